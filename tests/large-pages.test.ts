@@ -1,8 +1,9 @@
-import type { Route } from 'playwright';
+import type { Page, Route } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
-import { openProject, rectangles } from './harness/open-project.ts';
+import { openEditor, openProject, rectangles } from './harness/open-project.ts';
 import { shareApplication } from './harness/share-application.ts';
+import { startApplication } from './harness/start-application.ts';
 
 // As it is stored, the page is larger than a request may be.
 const count = 25_000;
@@ -37,4 +38,41 @@ test('what lies in view of a large page shows while the page itself is on its wa
   await editor.waitForFunction((count) => qz_main.editorController?.page?.childComponents.size() === count, count);
   await editor.waitForFunction(() => qz_main.editorController?.pageloaded);
   await shown.waitFor();
+});
+
+test('a large revision comes back in both windows, and its undo leaves what the other one has drawn since', async () => {
+  const app = await shareApplication();
+  const { editor, user, project } = await openProject(app, rectangles(1000), 'mindcove');
+  const second = await startApplication({ serviceUrl: await app.serviceUrl() });
+  await second.page('signin');
+  const other = await openEditor(second, user, project, 'mindcove-editorview');
+  const widths = (page: Page) =>
+    page.evaluate(() => {
+      const { page, pageloaded } = qz_main.editorController ?? {};
+      return pageloaded && [...new Set(page?.childComponents.data.map(({ width }) => width))];
+    });
+  const draw = (page: Page, width: number) =>
+    page.evaluate(async (width) => {
+      const drawn = await qz_main.editorController?.createComponent('QZ_Rectangle2', 100, 100);
+      drawn?.e2xml.addPropSingle('esize', { width, height: 20 });
+    }, width);
+  const bothShow = async (expected: number[]) => {
+    for (const page of [editor, other]) await expect.poll(() => widths(page)).toEqual(expected);
+  };
+  await editor.evaluate(async () => {
+    const revisions = await qz_main.editorController?.use('revisionController');
+    const { id } = (await revisions?.addRevision('Before the wide one')) ?? {};
+    await revisions?.listRevisions();
+    if (revisions) revisions.selectedRevision = revisions.getRevisionByHTMLID(`qzRevisionItem${id}`);
+  });
+  await draw(editor, 55);
+  await bothShow([24, 55]);
+  await editor.evaluate(() => qz_main.revisionController?.restoreRevision());
+  await bothShow([24]);
+  await draw(other, 77);
+  await bothShow([24, 77]);
+  await editor.keyboard.press('Control+z');
+  await bothShow([24, 55, 77]);
+  await editor.keyboard.press('Control+Shift+z');
+  await bothShow([24, 77]);
 });

@@ -7,6 +7,8 @@ import type { QZ_UndoDAO } from './undo/QZ_UndoDAO.ts';
 interface EditorServices {
   /** The open page; edits are recorded on its undo stack. */
   readonly page?: QZ_Page | null;
+  /** False while its content is on its way. */
+  readonly pageloaded?: boolean;
   readonly VIEWER?: boolean;
   readonly PLAYMODE?: boolean;
   readonly SPECMODE?: boolean;

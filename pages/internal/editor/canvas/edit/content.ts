@@ -7,13 +7,17 @@ import type { EditManager } from './EditManager.ts';
 export const contentOperations = {
   /**
    * Replaces the content of the open page as one step that can be undone; what people have said there stays. Answers how many comments are
-   * gone with what they stood on, and nothing when another page has opened meanwhile.
+   * gone with what they stood on, and nothing when another page has opened meanwhile. Large ones are read anew, for which the window stays.
    */
   async replaceContent(eid: string, source: QZ_Page): Promise<number | undefined> {
     const { editor } = this;
-    const { keepComments } = await import('./keep-comments.ts');
+    const [{ keepComments }, { areMany, ContentUndo }] = await Promise.all([import('./keep-comments.ts'), import('./ContentUndo.ts')]);
     if (this.page?.eid !== eid) return undefined;
     const { pins, lost } = keepComments(this.page, source);
+    if (areMany(this.page) || areMany(source)) {
+      editor.putToolsDown();
+      return (await ContentUndo.renew(editor, this.page, source, pins)) ? lost : undefined;
+    }
     const addContent = await contentOf(source);
     const { page } = this;
     if (page?.eid !== eid) return undefined;

@@ -4,9 +4,10 @@ import { deletedByOthers, keepLostWords } from '#common/widgets/lost-words.ts';
 import type { Role } from '#contract/records/ProjectRecord.ts';
 import { cancelPresses } from '#stage/run-gesture.ts';
 import { isGroup } from '../../model/PropertyStore.ts';
-import type { QZ_Page } from '../../model/QZ_Page.ts';
+import { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PageData } from '../../model/QZ_PageData.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
+import { pageLookOf } from '../../model/saved/copy-page.ts';
 import { loadPage } from '../../model/saved/load-page.ts';
 import { readProjectXML } from '../../model/saved/project-xml.ts';
 import type { ProjectStore, StoredPage } from '../../store/ProjectStore.ts';
@@ -25,8 +26,14 @@ import { tellSection } from './sections.ts';
 /** Requests under way, one for each page. */
 const requests = new WeakMap<QZ_Page, Promise<void>>();
 
+interface Asked {
+  readonly answer: StoredPage | null | undefined | Promise<StoredPage | null | undefined>;
+  /** What the page is to hold instead. */
+  readonly content?: string | undefined;
+}
+
 /** What was asked ahead for a page that is about to be filled. */
-const answers = new WeakMap<QZ_Page, { readonly answer: StoredPage | null | Promise<StoredPage | null> }>();
+const answers = new WeakMap<QZ_Page, Asked>();
 
 /** Reading so many components takes a while, and so does drawing them. */
 const many = 100;
@@ -158,7 +165,7 @@ export const loadingOperations = {
   },
 
   async fetchPage(page: QZ_Page): Promise<void> {
-    const asked = answers.get(page) ?? { answer: this.store?.loadPage(page.eid) };
+    const asked: Asked = answers.get(page) ?? { answer: this.store?.loadPage(page.eid) };
     answers.delete(page);
     const part = await this.store?.takePart?.(page.eid);
     if (part) await showGlimpse(this, page, part, false, 1);
@@ -167,7 +174,7 @@ export const loadingOperations = {
     if (answer) page.pagedata = Object.assign(new QZ_PageData(), answer);
     else page.createPageData();
     for (const { id, data } of page.pagedata.symbols) this.UPDATESYMBOLS_DATA.set(id, data);
-    const draft = await pageDraftOf(this, page, (answer?.unsaved?.edits.length ?? 0) > 0);
+    const draft = asked.content ?? (await pageDraftOf(this, page, (answer?.unsaved?.edits.length ?? 0) > 0));
     // One that is at hand takes the place of what shows, which has gone already.
     const isRenewed = answer === asked.answer;
     if (!isRenewed && page.pagedata.data.length > long) await giveWay();
@@ -184,8 +191,11 @@ export const loadingOperations = {
     this.addFonts(page);
   },
 
-  /** One of the pages that show has other content now. The view, the selection, the undo steps and what the user is writing stay. */
-  async renewPage(page: QZ_Page, answer: StoredPage | null): Promise<void> {
+  /**
+   * One of the pages that show has other content now. The view, the selection, the undo steps and what the user is writing stay. Given its
+   * `content`, the page holds that from now on, which nobody else has yet, and not what was saved.
+   */
+  async renewPage(page: QZ_Page, answer: StoredPage | null, content?: string): Promise<void> {
     if (!this.page || !this.loadedPages.includes(page)) return;
     const { holder } = this.canvas;
     const { scrollLeft: left, scrollTop: top } = holder;
@@ -199,7 +209,8 @@ export const loadingOperations = {
     const [undo, redo] = [[...page.undo], [...page.redo]];
     const selected = this.selectedItems.map((item) => (isGroup(item) ? item.GROUPID : item.cid));
     page.remove();
-    answers.set(page, { answer });
+    if (content) Object.assign(page, pageLookOf(new QZ_Page()));
+    answers.set(page, { answer, content });
     await this.viewPage(this.page, true);
     page.undo.push(...undo);
     page.redo.push(...redo);
@@ -282,7 +293,10 @@ async function drawAhead(editor: EditorController, pages: readonly QZ_Page[], is
   // The browser would lay out and paint all that is there with each portion.
   for (const layer of layers) layer.style.contentVisibility = 'hidden';
   canvas.pages.append(...layers.reverse());
-  while (editor.loadedPages === pages && !coming.every((page) => page.drawFor(portion))) await giveWay();
+  while (editor.loadedPages === pages && !coming.every((page) => page.drawFor(portion))) {
+    for (const layer of layers) layer.lastElementChild?.getBoundingClientRect();
+    await giveWay();
+  }
 }
 
 /** The first page shows, or could not come: now the panels beside it may load. */

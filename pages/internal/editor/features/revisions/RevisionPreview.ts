@@ -6,24 +6,31 @@ import type { QZ_Revision } from '#common/records/QZ_Revision.ts';
 import type { Box } from '#common/utils/geometry.ts';
 import { choice } from '#common/widgets/controls.ts';
 import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
+import { readVersion } from '../../canvas/project/versions.ts';
 import { contentBox } from '../../canvas/view/canvas.ts';
 import { sizeSettingsOf } from '../../model/page-size.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
-import { renderGuarded } from '../../model/render-queue.ts';
-import { contentOf, pageLookOf } from '../../model/saved/copy-page.ts';
+import { formOf, writeAhead } from '../../model/saved/written-page.ts';
+import { drawSheets, takeSheetsAway } from './draw-sheets.ts';
 import type { RevisionController } from './RevisionController.ts';
 import { revisionLabel, timeOf, titleOf } from './revision-label.ts';
 
 const zooms = { fit: 'Whole page', full: 'Full size' };
 const margin = 32;
 
+/** A page as it shows here. */
+interface Sheets {
+  readonly page: QZ_Page;
+  readonly element: HTMLElement;
+}
+
 /** A preview of a revision over the whole window, to look at and to compare with another. */
 export class RevisionPreview {
-  private shown = new QZ_Page();
-  private masters: QZ_Page[] = [];
+  private shown: Sheets = { page: new QZ_Page(), element: document.createElement('div') };
+  private masters: Sheets[] = [];
   private isComparing = false;
   /** What lies faded below: another revision, or the page as it is now. */
-  private compared: { readonly source: QZ_Revision | 'now'; page?: QZ_Page | undefined } | undefined;
+  private compared: { readonly source: QZ_Revision | 'now'; sheets?: Sheets | undefined } | undefined;
   private zoom: keyof typeof zooms = 'fit';
   private room = { width: innerWidth, height: innerHeight };
   private redraw = () => {};
@@ -40,19 +47,29 @@ export class RevisionPreview {
 
   async open(page: QZ_Page): Promise<void> {
     const { editor } = this.revisions;
-    this.shown = await drawn(page);
-    this.masters = await Promise.all(editor.loadedPages.slice(1).reverse().map(drawn));
-    editor.addFonts(this.shown);
-    await openDialog({ title: 'Revision Preview', bar: (dialog) => this.bar(dialog), body: () => this.body() });
+    this.shown = drawn(page);
+    this.masters = await Promise.all(editor.loadedPages.slice(1).reverse().map(copyOf));
+    editor.addFonts(page);
+    const mayLeave = () => this.clear().then(() => true);
+    await openDialog({ title: 'Revision Preview', bar: (dialog) => this.bar(dialog), body: () => this.body(), mayLeave });
+    await this.clear();
     this.roomObserver.disconnect();
-    for (const each of [this.shown, this.compared?.page, ...this.masters]) each?.remove();
+  }
+
+  private async clear(): Promise<void> {
+    const { compared, shown, masters } = this;
     this.compared = undefined;
+    for (const sheets of [compared?.sheets, shown, ...masters]) {
+      sheets?.page.remove();
+      if (sheets) await takeSheetsAway(sheets.element);
+    }
   }
 
   private bar(dialog: Dialog<void>): unknown {
     const { revisions, revision } = this;
     this.redraw = () => dialog.redraw();
-    const leaveTo = (action: () => Promise<void>) => () => {
+    const leaveTo = (action: () => Promise<void>) => async () => {
+      await this.clear();
       dialog.close();
       revisions.selectedRevision = revision;
       void action();
@@ -75,10 +92,10 @@ export class RevisionPreview {
 
   private body(): unknown {
     const { shown, room } = this;
-    const below = this.compared?.page;
-    const { x, y, width, height } = this.boxOf([...this.masters, shown, ...(below ? [below] : [])]);
+    const below = this.compared?.sheets;
+    const { x, y, width, height } = this.boxOf([...this.masters, shown, ...(below ? [below] : [])].map(({ page }) => page));
     const scale = this.zoom === 'fit' ? Math.min(1, (room.width - 2 * margin) / width, (room.height - 2 * margin) / height) : 1;
-    const background = shown.overrideBackground ? shown.backgroundColor : qz_main.gridController?.backgroundColor;
+    const background = shown.page.overrideBackground ? shown.page.backgroundColor : qz_main.gridController?.backgroundColor;
     const paper = { width: `${width * scale}px`, height: `${height * scale}px`, margin: 'auto', backgroundColor: background };
     const content = { width: `${width}px`, scale, translate: `${-x * scale}px ${-y * scale}px` };
     return html`${this.isComparing ? this.choices() : nothing}
@@ -109,20 +126,21 @@ export class RevisionPreview {
   private async compare(source: QZ_Revision | 'now' | undefined): Promise<void> {
     const { revisions } = this;
     const compared: typeof this.compared = source && { source };
-    this.compared?.page?.remove();
+    this.compared?.sheets?.page.remove();
     this.compared = compared;
     this.redraw();
-    const page = source === 'now' ? revisions.editor.page : source && (await revisions.load(source));
-    const below = page ? await drawn(page) : undefined;
+    const { page: open } = revisions.editor;
+    const page = source && source !== 'now' ? await revisions.load(source) : undefined;
+    const below = page ? drawn(page) : source && open ? await copyOf(open) : undefined;
     // The user may have chosen another one meanwhile, or closed the window.
-    if (compared && this.compared === compared) compared.page = below;
-    else below?.remove();
+    if (compared && this.compared === compared) compared.sheets = below;
+    else below?.page.remove();
     this.redraw();
   }
 
   /** The page, if it has a size; otherwise all that shows, with some room around it. */
   private boxOf(pages: QZ_Page[]): Box {
-    const { sizeType, origWidth, origHeight } = sizeSettingsOf(this.shown, this.revisions.editor.projectObj);
+    const { sizeType, origWidth, origHeight } = sizeSettingsOf(this.shown.page, this.revisions.editor.projectObj);
     const isFixed = sizeType !== 'sizeless';
     const boxes = pages.filter(({ childComponents }) => childComponents.size() > 0).map(contentBox);
     if (isFixed || boxes.length === 0) boxes.push({ x: 0, y: 0, width: isFixed ? origWidth : 640, height: isFixed ? origHeight : 400 });
@@ -133,10 +151,14 @@ export class RevisionPreview {
   }
 }
 
-/** A copy to show: the components of a revision have the ids of those on the canvas. */
-async function drawn(source: QZ_Page): Promise<QZ_Page> {
-  const page = Object.assign(new QZ_Page(), pageLookOf(source), { eid: crypto.randomUUID() });
-  (await contentOf(source))(page);
-  for (const component of page.childComponents) renderGuarded(component);
-  return page;
+/** A page of the project goes on meanwhile: of that a copy shows. */
+async function copyOf(source: QZ_Page): Promise<Sheets> {
+  await writeAhead(source);
+  return drawn(await readVersion(formOf(source), source.eid));
+}
+
+/** Its components have the ids of those on the canvas, and what they draw may refer to itself by them. */
+function drawn(page: QZ_Page): Sheets {
+  for (const component of page.childComponents) component.eid = crypto.randomUUID();
+  return { page, element: drawSheets(page) };
 }

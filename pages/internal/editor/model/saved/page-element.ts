@@ -42,6 +42,12 @@ export function writePage(page: QZ_Page, components = page.childComponents.data.
   ].join('');
 }
 
+/** The saved form of a page, with these on top of its components. */
+export function withComponents(text: string, components: readonly QZ_Component[]): string {
+  const end = text.lastIndexOf('</children>');
+  return text.slice(0, end) + components.map(({ e2xml }) => e2xml.formXML()).join('') + text.slice(end);
+}
+
 /** The place in the page tree is the project's to tell: a page that was saved earlier may be wrong about it. */
 const toldByProject = new Set(['type', 'eid', 'folder', 'navhide', 'masterpage', 'xmlns']);
 

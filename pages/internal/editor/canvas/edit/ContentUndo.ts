@@ -1,0 +1,93 @@
+import { tellProblem } from '#common/problems.ts';
+import { compress, decompressedText } from '#common/utils/compressed.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
+import { withComponents } from '../../model/saved/page-element.ts';
+import { formOf, writeAhead } from '../../model/saved/written-page.ts';
+import type { QZ_UndoDAO } from '../../model/undo/QZ_UndoDAO.ts';
+import type { EditorController } from '../EditorController.ts';
+import { readVersion } from '../project/versions.ts';
+import { keepComments } from './keep-comments.ts';
+
+/** What a page held until other content came, and the ids of that. */
+interface Replaced {
+  readonly compressedData: Promise<string>;
+  readonly brought: ReadonlySet<string>;
+}
+
+/** From so many components on, taking them off the page and putting others there holds the window up. */
+const many = 500;
+
+export const areMany = ({ childComponents }: QZ_Page): boolean => childComponents.size() > many;
+
+/** Puts back what a large page held before it was renewed. That takes a moment, in which nobody can edit the page. */
+export class ContentUndo implements QZ_UndoDAO {
+  private constructor(
+    private readonly editor: EditorController,
+    private readonly page: QZ_Page,
+    private readonly replaced: Promise<Replaced | undefined>,
+  ) {}
+
+  /**
+   * Has the open page read other content as if that came from where it is kept: in portions, between which the user is answered. Components
+   * that `stay` lie on top, and co-editors fetch the page anew. False when the user has gone to another page meanwhile.
+   */
+  static async renew(editor: EditorController, page: QZ_Page, source: QZ_Page, stay: readonly QZ_Component[]): Promise<boolean> {
+    const replaced = await exchange(editor, page, source, stay);
+    if (replaced) QZ_ChangeManager.addUndo(new ContentUndo(editor, page, Promise.resolve(replaced)));
+    return replaced !== undefined;
+  }
+
+  undoChange(): void {
+    const inverse = new ContentUndo(this.editor, this.page, this.bringBack());
+    QZ_ChangeManager.addUndo(inverse);
+    // The user has gone to another page, or it cannot be read: the step can still be taken back.
+    void inverse.replaced.then((replaced) => replaced ?? this.takePlaceOf(inverse));
+  }
+
+  /** What others have added since stays, and what they have written in. */
+  private async bringBack(): Promise<Replaced | undefined> {
+    const { editor, page } = this;
+    editor.pageloaded = false;
+    try {
+      const { compressedData, brought } = (await this.replaced) ?? {};
+      const source = await readVersion(await decompressedText({ compressedData: (await compressedData) ?? '' }), page.eid);
+      const { pins } = keepComments(page, source);
+      const isInUse = ({ writtenByOthers }: QZ_Component) => writtenByOthers > 0;
+      const others = page.childComponents.data.filter((each) => !pins.includes(each) && (!brought?.has(each.cid) || isInUse(each)));
+      if (others.some(isInUse)) display_ActionIndicator('Others have written in this meanwhile, so it stays');
+      return await exchange(editor, page, source, [...others, ...pins]);
+    } catch (error) {
+      if (editor.page === page) editor.pageloaded = true;
+      tellProblem(error);
+      return undefined;
+    }
+  }
+
+  private takePlaceOf(inverse: ContentUndo): void {
+    const { undo, redo } = this.page;
+    const [stack, other] = undo.includes(inverse) ? [undo, redo] : [redo, undo];
+    stack.splice(stack.indexOf(inverse), 1);
+    other.push(this);
+  }
+}
+
+async function exchange(
+  editor: EditorController,
+  page: QZ_Page,
+  source: QZ_Page,
+  stay: readonly QZ_Component[],
+): Promise<Replaced | undefined> {
+  editor.pageloaded = false;
+  editor.redraw();
+  await writeAhead(page);
+  await writeAhead(source);
+  if (editor.page !== page) return undefined;
+  const before = formOf(page);
+  const brought = new Set(source.childComponents.data.map(({ cid }) => cid));
+  const { updateDate, ...saved } = page.pagedata;
+  await editor.renewPage(page, { ...saved, ...(updateDate && { updateDate }) }, withComponents(formOf(source), stay));
+  return { compressedData: compress(before), brought };
+}
