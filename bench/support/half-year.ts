@@ -1,3 +1,9 @@
+import { tableForm, tableFromGrid } from '#contract/powerups/boardtable.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
+import type { KanbanCard } from '#contract/powerups/kanban.ts';
+import { type Op, withOps } from '#contract/powerups/rich-text.ts';
+import { pageXML } from '../../tests/harness/open-project.ts';
+
 const thoughts = [
   'Ask the pilot team again',
   'Why do they leave at the second step?',
@@ -12,14 +18,80 @@ const others = [
   ['QZ_Ellipse', 'Start', 120, 80],
 ] as const;
 
+const people = ['Ada Byron', 'Grace Hopper', 'Joan Clarke'].map((name) => ({ name }));
+const states = ['Open', 'Waiting', 'Done'];
+
 /** The saved form of a board as a team has it after half a year: of so many things, a good half are notes, in rows of fifty. */
 export function halfYearBoard(count: number): string {
   const things = Array.from({ length: count }, (_, index) => {
     const [x, y] = [(index % 50) * 260, Math.floor(index / 50) * 230];
     const isNote = index % 15 < 8;
     const [kind, words, w, h] = isNote ? (['QZ_Note2', thoughts[index % 4], 180, 180] as const) : (others[index % 4] ?? others[0]);
-    const text = `<property name="text" type="String">${words} ${index}</property>`;
-    return `<component type="${kind}" eid="t${index}" cid="t${index}" x="${x}" y="${y}" w="${w}" h="${h}"><settings>${text}</settings></component>`;
+    return stored(kind, { text: `${words} ${index}` }, { id: `t${index}`, x, y, w, h });
   });
-  return `<component type="Page" w="0" h="0"><settings></settings><children>${things.join('')}</children></component>`;
+  return pageXML(things);
 }
+
+/** A board with one Kanban of so many cards, most of them in its last list. */
+export function workBoard(cards: number): string {
+  const columns = ['Ideas', 'Next', 'Doing', 'Review', 'Done'].map((title, list) => ({
+    id: `list${list}`,
+    title,
+    cards: Array.from({ length: list === 4 ? cards / 2 : cards / 8 }, (_, index) => cardOf(`${list}-${index}`, index)),
+  }));
+  return pageXML([stored('QZ_Kanban_ID', { kanbanData: encodeDocument({ columns, settings: {} }) }, { id: 'work', w: 1500, h: 900 })]);
+}
+
+function cardOf(id: string, index: number): KanbanCard {
+  return {
+    id,
+    title: `${thoughts[index % 4]} ${id}`,
+    description: index % 3 ? 'What the pilot team said of it, and what follows.' : '',
+    dueDate: index % 2 ? `2027-0${1 + (index % 6)}-12` : null,
+    labels: index % 4 ? [] : [{ color: '#2196f3', text: 'Pilot' }],
+    assignees: people.slice(index % 3, (index % 3) + 1),
+  };
+}
+
+/** A board with one table of so many rows, as it came from a file. */
+export function longTable(rows: number): string {
+  const header = ['Order', 'Customer', 'State', 'Amount', 'Day', 'Remark'];
+  const lines = Array.from({ length: rows }, (_, row) => [
+    `No. ${row}`,
+    `Customer ${row % 700}`,
+    states[row % 3] ?? '',
+    (row * 3.5).toFixed(2),
+    `2027-03-${10 + (row % 20)}`,
+    row % 5 ? '' : (thoughts[row % 4] ?? ''),
+  ]);
+  const tableData = tableForm.write(tableFromGrid([header, ...lines]));
+  return pageXML([stored('QZ_BoardTable_ID', { tableData }, { id: 'orders', w: 1000, h: 2000 })]);
+}
+
+/** A board with one document of so many printed pages: each has a title, paragraphs and a list. */
+export function longDocument(pages: number): string {
+  const paragraph = `${thoughts.join('. ')}. `.repeat(5).trim();
+  const ops: Op[] = Array.from({ length: pages }, (_, index) => [
+    { insert: `Chapter ${index + 1}` },
+    { insert: '\n', attributes: { header: 2 } },
+    { insert: `${paragraph}\n${paragraph}\n${paragraph}\n` },
+    ...thoughts.flatMap((thought) => [{ insert: thought }, { insert: '\n', attributes: { list: 'bullet' } }]),
+  ]).flat();
+  return pageXML([stored('QZ_Document_ID', { doctext: JSON.stringify(withOps({}, ops)) }, { id: 'report', w: 600, h: 800 })]);
+}
+
+interface Placed {
+  readonly id: string;
+  readonly x?: number;
+  readonly y?: number;
+  readonly w: number;
+  readonly h: number;
+}
+
+function stored(kind: string, settings: Readonly<Record<string, string>>, { id, x = 0, y = 0, w, h }: Placed): string {
+  const properties = Object.entries(settings).map(([name, value]) => `<property name="${name}" type="String">${escaped(value)}</property>`);
+  const place = `x="${x}" y="${y}" w="${w}" h="${h}"`;
+  return `<component type="${kind}" eid="${id}" cid="${id}" ${place}><settings>${properties.join('')}</settings></component>`;
+}
+
+const escaped = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;');

@@ -8,6 +8,9 @@ export const noteLongTasks = (page: Page): Promise<unknown> => page.addInitScrip
 
 export const longestTask = (page: Page): Promise<number> => page.evaluate(() => Reflect.get(globalThis, 'longestTask'));
 
+/** Leaves out what has been so far, as the opening of a page. */
+export const forgetTasks = (page: Page): Promise<unknown> => page.evaluate(() => Object.assign(globalThis, { longestTask: 0 }));
+
 /** The browser tells of tasks of 50 ms and more. */
 function noteTasks(): void {
   Object.assign(globalThis, { longestTask: 0 });

@@ -17,10 +17,10 @@ export async function startSignedIn() {
     return `${origin}/${path}.html?project=${project}&company=${user.company}&publicid=${key}${more}`;
   };
   const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
-  /** A board of one page with these components. */
-  const addBoard = async (id: string, components: string): Promise<void> => {
+  /** A board of one page with these components, in a workspace if one is named. */
+  const addBoard = async (id: string, components: string, spaceId?: string): Promise<void> => {
     const data = '<qzproject><page eid="first" pageName="First"></page></qzproject>';
-    await projects.create(user, { id, title: id, projectType: 'uidrawing', drawingType: 'mindcove', data });
+    await projects.create(user, { id, title: id, projectType: 'uidrawing', drawingType: 'mindcove', data, spaceId });
     await projects.savePage(user, { eid: 'first', name: 'First', projectid: id, data: components });
   };
   return { ...program, user, projects, addBoard, addressOf };

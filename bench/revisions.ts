@@ -1,0 +1,47 @@
+import { amount, type Benchmark } from './benchmark.ts';
+import { forgetTasks, longestTask, noteLongTasks, noticed } from './support/long-tasks.ts';
+import { openBoard } from './support/open-board.ts';
+import { startSignedIn } from './support/start-signed-in.ts';
+import { storedPage } from './support/stored-page.ts';
+import { letGo } from './support/whole-board.ts';
+
+const count = amount(25_000, 600);
+const { page, addBoard, addressOf, end } = await startSignedIn();
+await addBoard('shapes', storedPage(count));
+await noteLongTasks(page);
+
+/** The longest time for which the window stands still while a revision of 25,000 shapes is looked at, restored and taken back. */
+export default {
+  limit: 1,
+  pairs: 3,
+  async ours() {
+    await openBoard(page, await addressOf('mindcove-editorview', 'shapes'));
+    await page.evaluate(() => globalThis.qz_main.editorController?.zoomTo(1));
+    await page.waitForTimeout(amount(2000, 100));
+    await forgetTasks(page);
+    await page.evaluate(async () => {
+      const revisions = await globalThis.qz_main.editorController?.use('revisionController');
+      await revisions?.addRevision('All of it');
+      await revisions?.listRevisions();
+      if (revisions) revisions.selectedRevision = revisions.revisionCollection[0] ?? null;
+      void revisions?.previewRevision();
+    });
+    await page
+      .getByRole('dialog')
+      .locator('.qzWFCompCls')
+      .nth(count - 1)
+      .waitFor({ state: 'attached', timeout: 60_000 });
+    await page.getByRole('button', { name: 'Restore', exact: true }).click();
+    await page.waitForFunction(() => globalThis.qz_main.editorController?.page?.undo.length === 1, null, { timeout: 60_000 });
+    await page.keyboard.press('Control+z');
+    await page.waitForFunction(() => {
+      const { page, pageloaded } = globalThis.qz_main.editorController ?? {};
+      return pageloaded && page?.undo.length === 0;
+    });
+    await page.waitForTimeout(amount(2000, 100));
+    await letGo(page);
+    return longestTask(page);
+  },
+  bare: noticed,
+  tearDown: end,
+} satisfies Benchmark;
