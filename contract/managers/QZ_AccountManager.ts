@@ -2,6 +2,7 @@ import { z } from 'zod';
 import { firstName, lastName, newPassword, newUsername } from '../account-shapes.ts';
 import type { DashboardListing } from '../records/AtelionRecord.ts';
 import type { SSOSettings } from '../records/ProviderRecord.ts';
+import type { SharedWorkRecord } from '../records/SharingRecord.ts';
 import { alertApplications } from '../records/UserRecord.ts';
 import { type Calls, call, count, flag, longText, text, unread, user } from '../shapes.ts';
 
@@ -31,6 +32,8 @@ export const QZ_AccountManager = {
   changePassword: call({ user }, { password: text }, { newPassword }).answers<boolean>(),
   /** "verify" when a mailed link is to finish it; "fail", "wrongpass", "exists" and "limit" refuse; any other text says that it is done. */
   changeID: call({ user }, { newUsername }, { password: text }).answers<string>(),
+  /** What the user owns and others have too. Where one of the team works there, it goes on under them once the account is deleted. */
+  listSharedWork: call({ user }).answers<SharedWorkRecord[]>(),
   /** The key is the password, or the credential of a sign-in through an identity provider. Answers "success" when the account is gone. */
   deleteAccount: call({ user }, { key: text }).answers<string>(),
   /** The picture is a data address. */

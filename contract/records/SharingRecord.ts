@@ -37,6 +37,16 @@ export interface TeamMemberRecord {
   license: string;
 }
 
+/** A workspace or project of the user that others have too. */
+export interface SharedWorkRecord {
+  kind: 'space' | 'project';
+  title: string;
+  /** How many they are. */
+  others: number;
+  /** Who owns it once the account is deleted; null for what is erased with that. */
+  heir: { username: string; name: string } | null;
+}
+
 /** What the link of an invitation says of it. */
 export interface InvitationRecord {
   /** The invited address. */

@@ -1,4 +1,6 @@
+import { SharedWork } from '../managers/sharing/SharedWork.ts';
 import type { Service } from '../Service.ts';
+import type { UserRow } from './Accounts.ts';
 import type { Tables } from './Database.ts';
 import { Trash } from './Trash.ts';
 
@@ -13,9 +15,14 @@ export class AccountChanges {
     database.run('UPDATE users SET username = ? WHERE username = ?', newUsername, username);
   }
 
-  /** Erases the account with its workspaces and its projects in none. What it has made in the workspaces of others is theirs. */
-  async remove(username: string): Promise<void> {
+  /**
+   * Erases the account with all that it owns, but for that in which others of the team work: this goes on with them. What it has made in
+   * the workspaces of others is theirs.
+   */
+  async remove(user: UserRow): Promise<void> {
     const { database, rooms } = this.service;
+    const { username } = user;
+    const tellOthers = await this.service.use(SharedWork).handOver(user);
     const trash = this.service.use(Trash);
     const isOwner = "userid = ? AND type = 'Owner'";
     const spaces = database.all<{ id: string; clientid: string }>(
@@ -30,8 +37,22 @@ export class AccountChanges {
     for (const space of spaces) trash.deleteSpace(space);
     for (const project of projects) trash.deleteProject(project);
     await rooms.changeRights(() => database.run('DELETE FROM users WHERE username = ?', username));
+    tellOthers();
   }
 }
+
+/** What becomes of the tables when an account is deleted. `mayRun` says who of the others can run its team. */
+const deleting = (mayRun: string) => `
+    CREATE TRIGGER accountDeleted AFTER DELETE ON users BEGIN
+      DELETE FROM spaceMembers WHERE userid = old.username;
+      DELETE FROM projectMembers WHERE userid = old.username;
+      DELETE FROM builtInSpaces WHERE userid = old.username;
+      UPDATE companies SET owner = coalesce((SELECT username FROM users WHERE company = companies.id AND ${mayRun} ORDER BY createDate), '')
+        WHERE owner = old.username;
+      UPDATE spaces SET creator = '' WHERE creator = old.username;
+      UPDATE projects SET creator = coalesce((SELECT creator FROM spaces WHERE spaces.id = spaceId), '') WHERE creator = old.username;
+      UPDATE pages SET deletedBy = '' WHERE deletedBy = old.username;
+    END;`;
 
 /** The triggers that let the first tables follow their accounts. Their columns are no `userColumn`. */
 export const accountChangeTables: Tables = {
@@ -45,14 +66,9 @@ export const accountChangeTables: Tables = {
       UPDATE projects SET creator = new.username WHERE creator = old.username;
       UPDATE pages SET deletedBy = new.username WHERE deletedBy = old.username;
     END;
-    CREATE TRIGGER accountDeleted AFTER DELETE ON users BEGIN
-      DELETE FROM spaceMembers WHERE userid = old.username;
-      DELETE FROM projectMembers WHERE userid = old.username;
-      DELETE FROM builtInSpaces WHERE userid = old.username;
-      UPDATE companies SET owner = coalesce((SELECT username FROM users WHERE company = companies.id ORDER BY createDate), '')
-        WHERE owner = old.username;
-      UPDATE spaces SET creator = '' WHERE creator = old.username;
-      UPDATE projects SET creator = coalesce((SELECT creator FROM spaces WHERE spaces.id = spaceId), '') WHERE creator = old.username;
-      UPDATE pages SET deletedBy = '' WHERE deletedBy = old.username;
-    END;`,
+    ${deleting('true')}`,
+  // Whoever was shut out runs no team.
+  'a team goes on under somebody who can sign in': `
+    DROP TRIGGER accountDeleted;
+    ${deleting('isActive')}`,
 };

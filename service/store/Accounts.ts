@@ -306,9 +306,11 @@ export class Accounts {
   }
 
   /** Shuts the user out, or lets them in again. What they have made and joined stays as it is. */
-  setActive({ username }: UserRow, isActive: boolean): void {
+  setActive({ username, company }: UserRow, isActive: boolean): void {
     this.database.run('UPDATE users SET isActive = ?, closedBy = NULL WHERE username = ?', Number(isActive), username);
     if (!isActive) this.revokeCredentials(username);
+    // Nobody was left to run the team of a deleted owner.
+    else this.database.run("UPDATE companies SET owner = ? WHERE id = ? AND owner = ''", username, company);
   }
 
   /** Ends the sign-ins that nobody uses any more. */
@@ -333,7 +335,8 @@ export class Accounts {
   asksForCode({ username, company }: UserRow): boolean {
     const isOwnAlone = publicAddress && this.mails.state === 'kept';
     const teams = isOwnAlone ? 'SELECT ?' : `SELECT company FROM ${teamMembers} WHERE username = ?`;
-    const sql = `SELECT 1 FROM companies WHERE asksForCode AND id IN (${teams})`;
+    // Nobody could end the wish of a team whose owner is gone.
+    const sql = `SELECT 1 FROM companies WHERE asksForCode AND owner <> '' AND id IN (${teams})`;
     return this.database.get(sql, isOwnAlone ? company : username) !== undefined;
   }
 

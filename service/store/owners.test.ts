@@ -81,7 +81,7 @@ test.each(['renamed', 'deleted'])('nothing stays under the address of an account
 
   const changes = service.inside.use(AccountChanges);
   if (fate === 'renamed') await service.inside.rooms.changeRights(() => changes.rename(cleo.username, 'new@example.com'));
-  else await changes.remove(cleo.username);
+  else await changes.remove(service.inside.accounts.find(cleo.username) as UserRow);
 
   // A sign-in remembers under which address it began, and an edit which window made it.
   const tables = database.all<{ name: string }>(

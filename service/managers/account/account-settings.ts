@@ -6,6 +6,7 @@ import { Refusal } from '../../Refusal.ts';
 import { AccountChanges } from '../../store/AccountChanges.ts';
 import { userColumn } from '../../store/Database.ts';
 import { hashPassword, hashSecret } from '../../store/secrets.ts';
+import { SharedWork } from '../sharing/SharedWork.ts';
 
 const largestPhoto = 2 ** 20;
 
@@ -30,9 +31,10 @@ export default {
       deleteAccount: signedIn(async ({ service, user, credentials }, { key }) => {
         const isVouchedFor = key === credentials.password && service.accounts.isFromProvider(credentials);
         if (!isVouchedFor && !(await service.accounts.checkPassword(user.username, key, hashSecret(credentials.password)))) return 'fail';
-        await service.use(AccountChanges).remove(user.username);
+        await service.use(AccountChanges).remove(user);
         return 'success';
       }),
+      listSharedWork: signedIn(({ service, user }) => service.use(SharedWork).list(user)),
       uploadProfilePhoto: signedIn(async ({ service, user }, { picture }) => {
         const content = Buffer.from(picture.slice(picture.indexOf(',') + 1), 'base64');
         if (content.length > largestPhoto) throw new Refusal('This picture is too large.');

@@ -1,8 +1,7 @@
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
-import { projectFolder } from '../../store/Files.ts';
-import { handOver } from '../QZ_AtelionShareManager.ts';
+import { handOverProjects, handOverSpace, handOverTeam } from '../sharing/handing-over.ts';
 
 type Command = (service: Service, ...words: string[]) => string | Promise<string>;
 
@@ -80,44 +79,8 @@ function ownedBy({ spaces, database }: Service, user: UserRow) {
 
 /** Answers who runs the user's team from now on, if somebody else has to. */
 async function handOverAll(service: Service, user: UserRow, heir: UserRow): Promise<UserRow | undefined> {
-  const { database, files, rooms } = service;
   const { spaces, projects } = ownedBy(service, user);
-  for (const space of spaces) await handOver(service, space, user, heir);
-  const change = () => {
-    for (const { id } of projects) {
-      database.run('UPDATE projects SET company = ?, creator = ? WHERE id = ?', heir.company, heir.username, id);
-      database.run('DELETE FROM projectMembers WHERE projectid = ? AND userid = ?', id, user.username);
-      database.run("REPLACE INTO projectMembers (projectid, userid, type) VALUES (?, ?, 'Owner')", id, heir.username);
-    }
-  };
-  await rooms.changeRights(change, () => {
-    for (const project of projects) files.moveFolder(projectFolder(project), projectFolder({ ...project, company: heir.company }));
-  });
-  return handOverTeam(service, user, heir);
-}
-
-/** All else that names a team is its shelves: brands, packs, templates, personas, skills and applications. */
-const shelves = `
-  SELECT tables.name AS "table", "from" AS team, EXISTS (SELECT 1 FROM pragma_table_info(tables.name) WHERE name = 'creator') AS hasCreator
-  FROM sqlite_schema AS tables, pragma_foreign_key_list(tables.name) AS keys
-  WHERE tables.type = 'table' AND keys."table" = 'companies' AND tables.name NOT IN ('users', 'spaces', 'projects', 'contacts')
-  UNION ALL VALUES ('documentTemplates', 'clientid', 1), ('teamPowerupValues', 'company', 0)`;
-
-/**
- * What a team of the user alone has on its shelves goes to the heir's team. One that has other accounts keeps it, and the heir among them
- * looks after what the user has made, or else the oldest of them after the team.
- */
-function handOverTeam({ accounts, database }: Service, user: UserRow, heir: UserRow): UserRow | undefined {
-  const mates = database.all<UserRow>('SELECT * FROM users WHERE company = ? AND isActive ORDER BY createDate, rowid', user.company);
-  const next = mates.find(({ username }) => username === heir.username) ?? mates[0];
-  const values = { from: user.company, to: heir.company, user: user.username, heir: heir.username };
-  return database.transaction(() => {
-    for (const { table, team, hasCreator } of database.all<{ table: string; team: string; hasCreator: number }>(shelves)) {
-      if (!next) database.run(`UPDATE OR IGNORE ${table} SET ${team} = $to WHERE ${team} = $from`, values);
-      if (hasCreator) database.run(`UPDATE ${table} SET creator = $heir WHERE creator = $user AND ${team} = $to`, values);
-    }
-    if (!next || accounts.ownerOf(user) !== user.username) return undefined;
-    database.run('UPDATE companies SET owner = ?, scimHash = NULL WHERE id = ?', next.username, user.company);
-    return next;
-  });
+  for (const space of spaces) await handOverSpace(service, space, user, heir);
+  await handOverProjects(service, projects, user, heir);
+  return handOverTeam(service, user, heir, { isVouchedFor: true });
 }

@@ -35,6 +35,12 @@ export class TeamMembers {
     return rows.map(({ username }) => username);
   }
 
+  /** The user names of those to whom the user can hand a workspace: who has said yes to the team, at an address that is theirs. */
+  heirsOf({ username, company }: Pick<UserRow, 'username' | 'company'>): string[] {
+    const mates = this.teamOf(company).flatMap((name) => this.service.accounts.find(name) ?? []);
+    return mates.filter((mate) => mate.username !== username && isConfirmed(mate)).map((mate) => mate.username);
+  }
+
   /** The team that owns what the user makes at a place of this company. */
   teamAt(user: UserRow, company: string | undefined): string {
     return company !== undefined && this.isInTeam(user, company) ? company : user.company;

@@ -1,0 +1,105 @@
+import type { SharedWorkRecord } from '#contract/records/SharingRecord.ts';
+import { Alerts } from '../../notices/Alerts.ts';
+import type { Service } from '../../Service.ts';
+import type { UserRow } from '../../store/Accounts.ts';
+import { pinnedFrom } from '../../store/Projects.ts';
+import { handOverProjects, handOverSpace, handOverTeam, keepInvitations } from './handing-over.ts';
+import { TeamMembers } from './TeamMembers.ts';
+
+interface Row {
+  kind: 'space' | 'project';
+  id: string;
+  company: string;
+  title: string;
+  /** A JSON list. */
+  others: string;
+  heir: string | null;
+}
+
+/** A pin goes with its drawing, and what is in the trash was given up. */
+const sharedOf = (kind: Row['kind'], company: string, condition: string) => `
+  SELECT '${kind}' AS kind, id, ${company} AS company, title,
+    (SELECT json_group_array(userid) FROM ${kind}Members WHERE ${kind}id = id AND userid <> $user) AS others,
+    (
+      SELECT username FROM ${kind}Members AS mate JOIN users ON username = mate.userid
+      WHERE mate.${kind}id = id AND mate.type <> 'Reviewer' AND username IN (SELECT value FROM json_each($heirs))
+      ORDER BY users.company = $company DESC, mate.type = 'Admin' DESC, users.createDate, username LIMIT 1
+    ) AS heir
+  FROM ${kind}s JOIN ${kind}Members AS own ON own.${kind}id = id
+  WHERE own.userid = $user AND own.type = 'Owner' AND deletedon IS NULL AND others <> '[]' AND ${condition}`;
+
+const shared = `
+  ${sharedOf('space', 'clientid', 'true')} UNION ALL
+  ${sharedOf('project', 'company', "spaceId IS NULL AND NOT (projectType IN ('powerup', 'pinpage') AND category IN (SELECT id FROM projects))")}
+  ORDER BY kind DESC, title COLLATE NOCASE`;
+
+/**
+ * What a user owns and others have too. When the account is deleted, each goes on under somebody who works there and to whom the user could
+ * hand a workspace: rather in the user's own company, where the seats of the others still hold, and rather an administrator.
+ */
+export class SharedWork {
+  constructor(private readonly service: Service) {}
+
+  list(user: UserRow): SharedWorkRecord[] {
+    const { accounts } = this.service;
+    return this.#find(user).map(({ kind, title, others, heir }) => {
+      const { username, firstName, lastName } = (heir && accounts.find(heir)) || {};
+      return {
+        kind,
+        title,
+        others: JSON.parse(others).length,
+        heir: username ? { username, name: `${firstName} ${lastName}`.trim() } : null,
+      };
+    });
+  }
+
+  /**
+   * Hands over what goes on, with what the user has made for the team. Answers what tells the others, once the account and all else of it
+   * are gone.
+   */
+  async handOver(user: UserRow): Promise<() => void> {
+    const { service } = this;
+    const { accounts, database } = service;
+    const all = this.#find(user);
+    const heirs = all.flatMap(({ heir }) => (heir && accounts.find(heir)) || []);
+    for (const { kind, id, company, heir: name } of all) {
+      const heir = heirs.find(({ username }) => username === name);
+      if (!heir) continue;
+      keepInvitations(service, kind, id, user, heir);
+      const pins = `SELECT id, company FROM projects WHERE ${pinnedFrom} AND spaceId IS NULL`;
+      if (kind === 'space') await handOverSpace(service, { id, clientid: company }, user, heir);
+      else await handOverProjects(service, [{ id, company }, ...database.all<{ id: string; company: string }>(pins, id)], user, heir);
+    }
+    // Whoever goes on with most of the work has the brands and templates for it.
+    const shareOf = (heir: UserRow) => heirs.filter(({ username }) => username === heir.username).length;
+    const [first] = heirs.toSorted((one, other) => shareOf(other) - shareOf(one));
+    if (first) handOverTeam(service, user, first);
+    return () => {
+      for (const row of all) this.#tell(user, row);
+    };
+  }
+
+  #find({ username, company }: UserRow): Row[] {
+    const heirs = this.service.use(TeamMembers).heirsOf({ username, company });
+    return this.service.database.all<Row>(shared, { user: username, company, heirs: JSON.stringify(heirs) });
+  }
+
+  /** Each finds it among their alerts, and open windows list what there is now. */
+  #tell({ firstName, lastName }: UserRow, { kind, id, title, others, heir }: Row): void {
+    const { service } = this;
+    const isSpace = kind === 'space';
+    const logdata = isSpace ? { spaceid: id, spacename: title } : { projectid: id, projectname: title };
+    const cmd = `${isSpace ? 'atelion' : 'atelionproject'}_${heir ? 'restore' : 'trashdelete'}`;
+    for (const username of JSON.parse(others) as string[]) {
+      const isHeir = username.toLowerCase() === heir?.toLowerCase();
+      const message = `Deleted their account: “${title}” is ${isHeir ? 'yours now' : 'gone with it'}`;
+      const log = { logcmd: isHeir ? 'ADD-SPACE-OWNER' : 'SPACE-DELETED', logdata, message };
+      if (isHeir || !heir) service.use(Alerts).addOfVisitor(`${firstName} ${lastName}`.trim(), [username], log);
+      service.notices.tell(username, ({ user }) => ({
+        cmd,
+        sessionID: '',
+        ...(isSpace ? { space: service.spaces.find(user, id) ?? { id } } : { project: service.projects.find(user, id) ?? { id } }),
+      }));
+    }
+  }
+}

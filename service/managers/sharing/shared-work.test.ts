@@ -1,0 +1,120 @@
+import { afterAll, expect, test } from 'vitest';
+import type { QZ_AccountManager } from '#contract/managers/QZ_AccountManager.ts';
+import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
+import type { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareManager.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import type { QZ_TeamManager } from '#contract/managers/QZ_TeamManager.ts';
+import type { Role } from '#contract/records/ProjectRecord.ts';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
+import { startTestService } from '../../startTestService.ts';
+import type { UserRow } from '../../store/Accounts.ts';
+
+const service = await startTestService();
+afterAll(() => service.close());
+const { database, accounts } = service.inside;
+const account = service.manager<QZ_AccountManager>('QZ_AccountManager');
+const spaces = service.manager<QZ_AtelionManager>('QZ_AtelionManager');
+const members = service.manager<QZ_AtelionShareManager>('QZ_AtelionShareManager');
+const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
+const signUp = (name: string) => service.signUp(`${name}@example.com`, name);
+
+async function newSpace(owner: UserRecord, title: string, mates: [UserRecord, Exclude<Role, 'Owner'>, 'joins'?][] = []): Promise<void> {
+  await spaces.create('', { id: title, title }, owner);
+  for (const [mate, role, answer] of mates) {
+    await members.addCollaborator(owner, title, mate.username, role);
+    if (answer) await service.manager<QZ_TeamManager>('QZ_TeamManager').answerSeat(mate, owner.company, true);
+  }
+}
+
+const newBoard = (owner: UserRecord, title: string, spaceId?: string, pinned = {}) =>
+  projects.create(owner, { id: title, spaceId, title, projectType: 'uidrawing', drawingType: 'mindcove', data: title, ...pinned });
+
+/** What stands in somebody's window, with their role. */
+async function listOf(user: UserRecord): Promise<string[]> {
+  const { spaces, recentProjects } = await account.getDashboardListing(user);
+  return [...spaces.filter(({ builtIn }) => !builtIn), ...recentProjects]
+    .map(({ title, permissionType }) => `${title} ${permissionType}`)
+    .sort();
+}
+
+const alertsOf = async (user: UserRecord) => (await account.getDashboardListing(user)).logshared.map(({ logMessage }) => logMessage);
+
+test('who deletes their account leaves the team what it works on, and takes along the rest', async () => {
+  const [ada, bert, cleo, dora, guest] = await Promise.all(['ada', 'bert', 'cleo', 'dora', 'guest'].map(signUp));
+  if (!ada || !bert || !cleo || !dora || !guest) throw new Error('Somebody has no account');
+  await newSpace(ada, 'Plans', [
+    [cleo, 'Editor', 'joins'],
+    [bert, 'Admin', 'joins'],
+    [guest, 'Reviewer'],
+  ]);
+  await newSpace(ada, 'Sales', [
+    [cleo, 'Editor'],
+    [guest, 'Reviewer'],
+  ]);
+  await newSpace(ada, 'Client', [
+    [dora, 'Editor'],
+    [bert, 'Reviewer'],
+  ]);
+  await newSpace(ada, 'Trashed', [[bert, 'Editor']]);
+  await spaces.deleteAtelion(ada, 'Trashed', '');
+  await newSpace(ada, 'Own');
+  await newBoard(ada, 'Roadmap', 'Plans');
+  await service.upload(ada, 'upload', { project: 'Roadmap', uid: 'shot' }, 'picture');
+  await newBoard(ada, 'Together');
+  await newBoard(ada, 'Votes', undefined, { projectType: 'powerup', category: 'Together' });
+  await projects.addCollaborator(ada, 'Together', bert.username, 'Editor');
+  await newBoard(ada, 'Diary');
+  await members.addCollaborator(ada, 'Plans', 'invited@elsewhere.example', 'Editor');
+  const key = /join\?key=(\S+)/.exec(service.lastMail())?.[1];
+  database.run(
+    "INSERT INTO brandKits (id, company, name, headingFont, bodyFont, notes, colors, logos) VALUES ('k', ?, '', '', '', '', '[]', '[]')",
+    ada.company,
+  );
+
+  const told = (await account.listSharedWork(ada)).map(({ title, others, heir }) => `${title} ${others} ${heir?.name ?? 'erased'}`);
+  expect(told).toEqual(['Client 2 erased', 'Plans 3 bert Byron', 'Sales 2 cleo Byron', 'Together 1 bert Byron']);
+  expect(await account.deleteAccount(ada, 'correct horse')).toBe('success');
+
+  expect(await Promise.all([bert, cleo, dora, guest].map(listOf))).toEqual([
+    ['Plans Owner', 'Roadmap Owner', 'Together Owner', 'Votes Owner'],
+    ['Plans Editor', 'Roadmap Editor', 'Sales Owner'],
+    [],
+    ['Plans Reviewer', 'Roadmap Reviewer', 'Sales Reviewer'],
+  ]);
+  expect(await alertsOf(bert)).toEqual(
+    expect.arrayContaining([expect.stringMatching(/“Plans” is yours now/), expect.stringMatching(/“Client” is gone/)]),
+  );
+  expect(await alertsOf(dora)).toEqual([expect.stringMatching(/“Client” is gone/)]);
+  expect(service.inside.files.find(`app/lattico/company/${bert.company}/projects/Roadmap/images/shot`)).toBeDefined();
+  expect((await fetch(`${service.url}invitation?key=${key}`)).ok).toBe(true);
+  expect(database.all('SELECT company FROM brandKits')).toEqual([{ company: bert.company }]);
+  expect(
+    database.all("SELECT id FROM spaces WHERE id IN ('Client', 'Trashed', 'Own') UNION SELECT id FROM projects WHERE id = 'Diary'"),
+  ).toEqual([]);
+});
+
+test('a team with accounts of its own goes on under one of them, with its seats; never under one that was closed', async () => {
+  const [eve, outside] = [await signUp('eve'), await signUp('outside')];
+  const hire = (name: string) => {
+    const username = `${name}@example.com`;
+    accounts.create({ username, firstName: name, lastName: '' }, '', eve.company);
+    accounts.markVerified(username);
+    return accounts.find(username) as UserRow;
+  };
+  const [closed, mate] = [hire('closed'), hire('mate')];
+  await newSpace(eve, 'Office', [[outside, 'Admin', 'joins']]);
+  for (const { username } of [closed, mate]) await members.addCollaborator(eve, 'Office', username, 'Editor');
+  await account.update2FA(eve, true);
+  const { rooms } = service.inside;
+  await rooms.changeRights(() => accounts.setActive(closed, false));
+  await account.deleteAccount(eve, 'correct horse');
+  expect(accounts.ownerOf(mate)).toBe(mate.username);
+  expect(service.inside.spaces.find(mate, 'Office')).toMatchObject({ permissionType: 'Owner', clientid: eve.company });
+  expect(accounts.asksForCode(accounts.find(outside.username) as UserRow)).toBe(true);
+
+  // The last who can sign in leaves a team that nobody runs, until somebody is let in again.
+  await rooms.changeRights(() => database.run('DELETE FROM users WHERE username = ?', mate.username));
+  expect([accounts.ownerOf(closed), accounts.asksForCode(closed)]).toEqual(['', false]);
+  await rooms.changeRights(() => accounts.setActive(closed, true));
+  expect([accounts.ownerOf(closed), accounts.asksForCode(closed)]).toEqual([closed.username, true]);
+});
