@@ -2,7 +2,7 @@ import { QZ_AtelionManager } from '#common/managers.ts';
 import { tellProblem } from '#common/problems.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
-import { QZ_Project } from '#common/records/QZ_Project.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import { shell } from '#common/shell.ts';
 import type { MenuItem } from '#common/widgets/menu.ts';
 import { notice } from '#common/widgets/notice.ts';
@@ -188,13 +188,8 @@ export class AtelionProjectController {
     );
   }
 
-  async moveProject(project: QZ_Project, to: QZ_Atelion, isUndo = false): Promise<boolean> {
-    const from = this.atelion.getAtelion(project.spaceId || 'default');
-    if (!(await (await operations()).moveItem(project, to))) return false;
-    const moved = new QZ_Project().cast({ ...project, spaceId: to.id });
-    const undo = from && !isUndo ? { action: 'Undo', run: () => void this.moveProject(moved, from, true) } : {};
-    notice(`Moved to ${to.title}`, { icon: 'check', ...undo });
-    return true;
+  async moveProject(project: QZ_Project, to: QZ_Atelion): Promise<boolean> {
+    return (await import('#subjects/workspaces/moving.ts')).moveAndTell(project, to);
   }
 
   /** Takes the new order of the open workspace's items and saves it. When that fails, the service's order comes back. */

@@ -78,7 +78,7 @@ export class QZ_Main extends withOperations(
     await opened;
     const open = (link: MemberLink) => atelionController.openLink(link);
     followLaunchLinks(open, () => this.logoutSession(), this.lifetime);
-    offerInvitations(this.dashboardRtcController, open, this.lifetime);
+    offerInvitations(this.dashboardRtcController, dashboardController.alertController, open, this.lifetime);
   }
 
   /** Closes dialogs, menus and other pop-ups. */

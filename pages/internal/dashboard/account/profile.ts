@@ -35,7 +35,7 @@ export const profileTab: AccountTab = {
       )}
       ${section(
         'Delete account',
-        'Erases your account and the projects that you own, for good.',
+        'Erases your account and what you own, for good. Spaces in which your team works go on without you.',
         html`<button class="qz-btn is-large account-delete" @click=${() => deleteAccountHandler(account)}>Delete account…</button>`,
       )}`;
   },

@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit';
-import { QZ_AccountManager } from '#common/managers.ts';
+import { QZ_AccountManager, QZ_LicenseManager } from '#common/managers.ts';
 import { problemText, tellProblem } from '#common/problems.ts';
 import { QZ_Global } from '#common/QZ_Global.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
@@ -23,9 +23,12 @@ export const singleSignOnTab: AccountTab = {
   },
 };
 
+type Teammate = { email: string; status: string };
+
 class TeamSignIn {
   private settings?: SSOSettings;
   private is2FAOn = false;
+  private members: Teammate[] = [];
   /** Known only while the tab that made it is open. */
   private token = '';
   private problem = '';
@@ -35,7 +38,9 @@ class TeamSignIn {
   async load(): Promise<void> {
     const { user } = this.account;
     try {
-      [this.is2FAOn, this.settings] = await Promise.all([QZ_AccountManager.get2FA(user), QZ_AccountManager.getSSOSettings(user)]);
+      const asked = [QZ_AccountManager.get2FA(user), QZ_LicenseManager.getLicenseData(user, user.company, false)] as const;
+      const [is2FAOn, team, settings] = await Promise.all([...asked, QZ_AccountManager.getSSOSettings(user)]);
+      Object.assign(this, { is2FAOn, members: team?.userLicenses ?? [], settings });
     } catch (error) {
       this.problem = problemText(error);
     }
@@ -53,7 +58,7 @@ class TeamSignIn {
     return [
       section(
         'Two-factor sign-in',
-        'Everybody in your team enters a mailed code when they sign in.',
+        `Everybody in your team enters a mailed code when they sign in. ${aboutTeam(this.members)}`,
         switchBox('Ask for a login code', twoFactor, { id: 'qz2FAEnabled' }),
       ),
       section(
@@ -108,6 +113,16 @@ class TeamSignIn {
     this.account.redraw();
   }
 }
+
+/** Who is meant, and who is not yet. */
+function aboutTeam(members: Teammate[]): string {
+  const named = (wanted: string) => members.filter(({ status, email }) => status === wanted && !QZ_UserSession.isUser(email));
+  const [mates, invited] = [named('accepted'), named('pending')].map((some) => some.map(({ email }) => email));
+  const team = mates?.length ? `These are you and ${listed(mates)}.` : 'That is you alone so far.';
+  return invited?.length ? `${team} Still without a code, as they have not joined the team: ${listed(invited)}.` : team;
+}
+
+const listed = (names: string[]) => new Intl.ListFormat('en').format(names);
 
 function toCopy(label: string, text: string) {
   const select = ({ currentTarget }: Event) => (currentTarget as HTMLInputElement).select();

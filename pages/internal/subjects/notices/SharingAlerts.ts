@@ -22,12 +22,16 @@ export abstract class SharingAlerts {
   /** The alerts that came with a notice, which may be faster than the service's record of them. */
   private live: QZ_LogShared[] = [];
 
+  /** A question of this window that the user has left for later. */
+  private question: { readonly alert: QZ_LogShared; readonly ask: () => Promise<boolean> } | undefined;
+
   abstract openAlert(alert: QZ_LogShared): Promise<void>;
   protected abstract notifyAlert(alert: QZ_LogShared): void;
   protected abstract redraw(): void;
 
   /** Opens what the alert is about. One that waits for an answer asks for it, and stays until then. */
   async open(alert: QZ_LogShared): Promise<void> {
+    if (alert === this.question?.alert) return (await this.question.ask()) ? this.leaveQuestion() : undefined;
     if (alert.logtype !== seatOffer) return this.openAlert(alert);
     const isAnswered = await answerSeat(alert).catch(tellProblem);
     if (!isAnswered) return;
@@ -35,6 +39,16 @@ export abstract class SharingAlerts {
       ({ logtype, logdata }) => logtype !== seatOffer || logdata !== alert.logdata,
     );
     this.live = this.live.filter(({ logtype }) => logtype !== seatOffer);
+    this.redraw();
+  }
+
+  /** Keeps a question among the alerts, in place of the one before, until `ask` says that it is answered. */
+  leaveQuestion(about?: Pick<QZ_LogShared, 'creatorName' | 'logMessage' | 'createDate'>, ask = async () => true): void {
+    if (!about && !this.question) return;
+    const others = this.logSharedCollection.filter((alert) => alert !== this.question?.alert);
+    // The user has seen it, so the bell counts it no more.
+    this.question = about && { alert: Object.assign(new QZ_LogShared(), { id: guidGenerator(), opened: true }, about), ask };
+    this.logSharedCollection = this.question ? [this.question.alert, ...others] : others;
     this.redraw();
   }
 
@@ -52,7 +66,8 @@ export abstract class SharingAlerts {
     const isListed = (alert: QZ_LogShared) =>
       records.some(({ creator, logMessage }) => creator === alert.creator && logMessage === alert.logMessage);
     this.live = this.live.filter((alert) => !isListed(alert) && Date.now() - Number(alert.createDate) < 10_000);
-    this.logSharedCollection = [...this.live, ...records.map((record) => new QZ_LogShared().cast(record))];
+    const question = this.question ? [this.question.alert] : [];
+    this.logSharedCollection = [...question, ...this.live, ...records.map((record) => new QZ_LogShared().cast(record))];
   }
 
   /** A notice of somebody else alerts the user when it has a log type and a text, unless it names others to alert. */
@@ -94,7 +109,8 @@ export abstract class SharingAlerts {
     try {
       await this.save(QZ_AccountManager.emptyAlerts(QZ_UserSession.getUser()));
       this.live = [];
-      this.logSharedCollection = [];
+      // What waits for an answer stays.
+      this.logSharedCollection = this.logSharedCollection.filter((alert) => alert.logtype === seatOffer || alert === this.question?.alert);
       this.redraw();
     } catch (error) {
       tellProblem(error);

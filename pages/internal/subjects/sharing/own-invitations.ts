@@ -10,39 +10,54 @@ import type { MemberLink } from '#contract/member-links.ts';
 import { type InvitationRecord, invitationSubject } from '#contract/records/SharingRecord.ts';
 import { wordsOfMail } from '../account/about-service.ts';
 import type { NoticeChannel } from '../notices/NoticeChannel.ts';
+import type { SharingAlerts } from '../notices/SharingAlerts.ts';
 
-/** What the user has left for later, in this window: its page is another one with each board. */
+/** What the user has left for later in this window, with the time: its page is another one with each board. */
 const laterKey = 'qzInvitationsForLater';
+
+const somethingShared = 'Something was shared with you';
 
 /** How long an invitation waits before it looks again whether the user is done with a dialog, in milliseconds. */
 const pause = 1000;
 
 /**
  * Asks the user to join what others have shared with their address before it was confirmed: now, as soon as they are invited, and whenever
- * they come back to the window. Where mails stay on this computer, this is where they are read.
+ * they come back to the window. What they leave for later waits among the alerts. Where mails stay on this computer, this is where they are
+ * read.
  */
 export function offerInvitations(
   channel: Pick<NoticeChannel, 'follow' | 'onJoin'>,
+  alerts: Pick<SharingAlerts, 'leaveQuestion'>,
   open: (link: MemberLink) => Promise<unknown>,
   lifetime: AbortSignal,
 ): void {
   const asked = new Set<string>();
-  const leftForLater = () => readStored<string[]>(laterKey, 'sessionStorage') ?? [];
+  const leftForLater = () => readStored<Record<string, number>>(laterKey, 'sessionStorage') ?? {};
   const look = async () => {
     if (lifetime.aborted) return;
     const user = QZ_UserSession.getUser();
-    const count = await QZ_UserManager.countInvitations(user).catch(() => 0);
-    if (count === 0) return;
+    const count = await QZ_UserManager.countInvitations(user).catch(() => undefined);
+    if (count === 0) alerts.leaveQuestion();
+    if (!count) return;
     if (isDialogOpen()) return void setTimeout(look, pause);
     const mail = await shell.findOwnMail(user.username, invitationSubject);
     const about = mail?.path ?? `${user.username} ${count}`;
-    if (asked.has(about) || leftForLater().includes(about)) return;
+    if (asked.has(about)) return;
     asked.add(about);
     const key = /join\?key=(\S+)/.exec(mail?.text ?? '')?.[1] ?? '';
     const invitation = key ? await readInvitation(key) : undefined;
-    if (!invitation) await tellOfMail(user.username);
-    if (!invitation || !(await ask(invitation, count))) return writeStored(laterKey, [...leftForLater(), about], 'sessionStorage');
-    await QZ_UserManager.acceptInvitation(user, key).then(() => open({ ...invitation, pageId: '' }), tellProblem);
+    const answer = async () => {
+      if (!invitation) await tellOfMail(user.username);
+      if (!invitation || !(await ask(invitation, count))) return false;
+      await QZ_UserManager.acceptInvitation(user, key).then(() => open({ ...invitation, pageId: '' }), tellProblem);
+      return true;
+    };
+    const { [about]: before } = leftForLater();
+    if (before === undefined && (await answer())) return;
+    const time = before ?? Date.now();
+    writeStored(laterKey, { ...leftForLater(), [about]: time }, 'sessionStorage');
+    const logMessage = invitation ? `invites you to “${invitation.title}”` : somethingShared;
+    alerts.leaveQuestion({ creatorName: invitation?.sender || 'Somebody', logMessage, createDate: new Date(time) }, answer);
   };
   addEventListener('focus', () => void look(), { signal: lifetime });
   channel.follow({ invited: () => void look() }, lifetime);
@@ -57,7 +72,7 @@ async function readInvitation(key: string): Promise<InvitationRecord | undefined
 
 async function tellOfMail(username: string): Promise<void> {
   const sent = `A mail to ${username} has the link: open it there to join. Whoever shares it can send it again.`;
-  await alert('Something was shared with you', { detail: await wordsOfMail(sent, username, invitationSubject) });
+  await alert(somethingShared, { detail: await wordsOfMail(sent, username, invitationSubject) });
 }
 
 function ask({ sender, title, kind, role, userid, hasSeat }: InvitationRecord, count: number): Promise<boolean> {

@@ -62,7 +62,7 @@ test('days are counted by the calendar, and another year is named', () => {
   expect(dayLabel(new Date(2025, 11, 31), now)).toContain('2025');
 });
 
-test('an invitation that is left for later does not come again with the next board, and a new one comes', async () => {
+test('an invitation that is left for later waits among the alerts, with the next board too, and a new one comes', async () => {
   const read: (string | null)[] = [];
   let path = 'Plan';
   const findOwnMail = vi.fn(async () => ({ path, text: `https://x.org/join?key=${path}` }));
@@ -84,12 +84,16 @@ test('an invitation that is left for later does not come again with the next boa
     invite = receivers.invited;
   };
   const channel = { follow, onJoin() {} } as never;
-  offerInvitations(channel, async () => {}, first.signal);
+  const leaveQuestion = vi.fn();
+  const waiting = () => leaveQuestion.mock.lastCall?.[0].logMessage;
+  offerInvitations(channel, { leaveQuestion }, async () => {}, first.signal);
   await leaveForLater('Plan');
   first.abort();
-  findOwnMail.mockClear();
-  offerInvitations(channel, async () => {}, second.signal);
-  await expect.poll(() => findOwnMail.mock.calls.length).toBeGreaterThan(0);
+  await expect.poll(waiting).toContain('“Plan”');
+  leaveQuestion.mockClear();
+  offerInvitations(channel, { leaveQuestion }, async () => {}, second.signal);
+  await expect.poll(waiting).toContain('“Plan”');
+  expect(document.querySelector('dialog[open]')).toBeNull();
   path = 'Screens';
   dispatchEvent(new Event('focus'));
   await leaveForLater('Screens');
@@ -98,5 +102,5 @@ test('an invitation that is left for later does not come again with the next boa
   invite();
   await leaveForLater('Prices');
   second.abort();
-  expect(read).toEqual(['Plan', 'Screens', 'Prices']);
+  expect(read).toEqual(['Plan', 'Plan', 'Screens', 'Prices']);
 });

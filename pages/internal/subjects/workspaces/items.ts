@@ -18,22 +18,6 @@ export async function renameItem(project: QZ_Project, title: string): Promise<bo
   return true;
 }
 
-/** The members of both places are told. */
-export async function moveItem(project: QZ_Project, to: NamedSpace, failure = 'The project could not be moved.'): Promise<boolean> {
-  const { id, company, projectType } = project;
-  const fromSpaceId = project.spaceId || 'default';
-  const before = await audienceOf(project);
-  const spaceId = to.id === 'default' ? null : to.id;
-  const user = QZ_UserSession.getUser();
-  const call = QZ_AtelionManager.updateProjectSpaceID(user, id, spaceId, fromSpaceId, to.clientid, company, projectType, company);
-  if (!(await attempt(failure, call, (answer) => answer === 'success'))) return false;
-  const moved = changed(project, { spaceId: to.id, company: to.clientid });
-  const after = await audienceOf(moved);
-  const audience = { ...after, ids: [...new Set([...before.ids, ...after.ids])] };
-  logs().announceItem('atelionproject_move', moved, audience, { fromSpaceId, activity: recordActivity(['move', id], to, moved) });
-  return true;
-}
-
 /** A locked project opens read-only for everyone. */
 export async function setProjectLocked(project: QZ_Project, readonly: boolean): Promise<boolean> {
   const verb = readonly ? 'lock' : 'unlock';

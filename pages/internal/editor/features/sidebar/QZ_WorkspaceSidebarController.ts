@@ -191,7 +191,8 @@ export class QZ_WorkspaceSidebarController extends withOperations(
     followDrawings(channel);
     this.followRuns(channel);
     void this.alerts.fetchAlerts();
-    if (qz_main.WORKSPACE_WINDOW) void import('./bar/stand-in.ts').then(({ standInForDashboard }) => standInForDashboard(this.bar));
+    if (qz_main.WORKSPACE_WINDOW)
+      void import('./bar/stand-in.ts').then(({ standInForDashboard }) => standInForDashboard(this.bar, this.alerts));
 
     const spaceLink = addressPart('space');
     if (spaceLink) writeAddress({ space: null });

@@ -3,11 +3,10 @@ import { tellProblem } from '#common/problems.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
 import { keysWaitFor } from '#common/utils/keys.ts';
-import { notice } from '#common/widgets/notice.ts';
 import type { NamedSpace } from '#subjects/notices/LogController.ts';
 import { openSharing } from '#subjects/sharing/open.ts';
 import { Privacy } from '#subjects/sharing/Privacy.ts';
-import { moveItem } from '#subjects/workspaces/items.ts';
+import { moveAndTell, moveItem } from '#subjects/workspaces/moving.ts';
 import { createSpace } from '#subjects/workspaces/spaces.ts';
 import { isListed, slimProject } from '../records.ts';
 import { rowIcon } from '../view/project-icons.ts';
@@ -19,10 +18,15 @@ export async function openPrivateMove(bar: DerezBarController, anchor: HTMLEleme
   const spaces = await QZ_DerezManager.getSpaceList(QZ_UserSession.getUser()).catch(tellProblem);
   if (!spaces || !project) return;
   const targets = spaces.filter(({ builtIn, privateSpace, permissionType }) => !builtIn && !privateSpace && permissionType !== 'Reviewer');
-  const moveTo = async ({ id, title, clientid }: NamedSpace) => {
-    if (!(await moveItem(project, { id, title, clientid }, 'The board could not be moved.'))) return false;
+  const failure = 'The board could not be moved.';
+  const privateId = project.spaceId;
+  const follow = ({ id, title, clientid }: NamedSpace) => {
     Object.assign(project, { spaceId: id, company: clientid });
-    if (project.id === bar.editor.projectObj?.id) bar.takeSpace({ id, title, clientid }, false);
+    if (project.id === bar.editor.projectObj?.id) bar.takeSpace({ id, title, clientid }, id === privateId);
+  };
+  const moveTo = async (space: NamedSpace) => {
+    if (!(await moveItem(project, space, failure))) return false;
+    follow(space);
     return true;
   };
   const ownAlone = targets.find(({ permissionType, membersCount }) => permissionType === 'Owner' && membersCount === 1);
@@ -41,7 +45,7 @@ export async function openPrivateMove(bar: DerezBarController, anchor: HTMLEleme
   const choices = targets.map((space) => ({
     label: `Everyone in ${space.title}`,
     icon: 'layout-grid' as const,
-    run: async () => (await moveTo(space)) && notice(`Moved to ${space.title}`, { icon: 'check' }),
+    run: () => moveAndTell(project, space, { failure, follow }),
   }));
   openPicker(anchor, [{ label: 'People I invite, or a public link…', icon: 'user-plus', run: () => keysWaitFor(invite()) }, ...choices], {
     title: 'Share with',

@@ -2,8 +2,10 @@ import { QZ_DerezManager } from '#common/managers.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { alert, confirm } from '#common/widgets/questions.ts';
 import { forgetNext } from '#editor/store/next-project.ts';
+import type { NamedSpace } from '#subjects/notices/LogController.ts';
 import { attempt } from '#subjects/workspaces/attempt.ts';
-import { moveItem, renameItem, saveOrder, setItemIcon, setProjectLocked, trashItem } from '#subjects/workspaces/items.ts';
+import { renameItem, saveOrder, setItemIcon, setProjectLocked, trashItem } from '#subjects/workspaces/items.ts';
+import { moveAndTell } from '#subjects/workspaces/moving.ts';
 import { eraseItem, eraseSpace, restoreItem, restoreSpace } from '#subjects/workspaces/trash.ts';
 import type { QZ_WorkspaceSidebarController } from '../QZ_WorkspaceSidebarController.ts';
 import { asProject, asSpace, type SlimProject } from '../records.ts';
@@ -80,10 +82,13 @@ export const projectChangingOperations = {
     const id = await this.withTargetSpace(dest);
     if (!id) return alert('The project could not be moved.');
     const to = { id, title: dest.title, clientid: dest.company };
-    if (await moveItem(asProject(row), to)) {
-      if (row.id === this.openId) this.bar.takeSpace(to, dest.gid === 'private');
-      this.revealProject(dest.gid, row.id);
-    }
+    const follow = (place: NamedSpace) => {
+      const gid = this.listing.homeGroupOf(place.id);
+      if (row.id === this.openId) this.bar.takeSpace(place, gid === 'private');
+      if (gid) this.revealProject(gid, row.id);
+      this.refreshSoon();
+    };
+    await moveAndTell(asProject(row), to, { follow });
     this.refreshSoon();
   },
 

@@ -1,0 +1,92 @@
+import { QZ_AtelionManager, QZ_ProjectManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { QZ_Project } from '#common/records/QZ_Project.ts';
+import { notice } from '#common/widgets/notice.ts';
+import type { ProjectRecord, Role } from '#contract/records/ProjectRecord.ts';
+import { recordActivity } from '../notices/activity.ts';
+import type { Audience, NamedSpace } from '../notices/LogController.ts';
+import { attempt, logs } from './attempt.ts';
+
+/** An item at one place, with all who have it there. */
+interface Standing {
+  readonly audience: Audience;
+  /** Null when it cannot be looked up. */
+  readonly record: ProjectRecord | null;
+}
+
+interface Move {
+  readonly project: QZ_Project;
+  readonly before: Standing;
+  readonly after: Standing;
+}
+
+const mostNames = 3;
+
+/** The members of both places are told. Undefined when it fails, which the user has read. */
+export async function moveItem(
+  project: QZ_Project,
+  to: NamedSpace,
+  failure = 'The project could not be moved.',
+): Promise<Move | undefined> {
+  const { id, company, projectType } = project;
+  const fromSpaceId = project.spaceId || 'default';
+  const before = await standingOf(project);
+  const spaceId = to.id === 'default' ? null : to.id;
+  const user = QZ_UserSession.getUser();
+  const call = QZ_AtelionManager.updateProjectSpaceID(user, id, spaceId, fromSpaceId, to.clientid, company, projectType, company);
+  if (!(await attempt(failure, call, (answer) => answer === 'success'))) return undefined;
+  const moved = Object.assign(new QZ_Project().cast(project), { spaceId: to.id, company: to.clientid });
+  const after = await standingOf(moved);
+  const audience = { ...after.audience, ids: [...new Set([...before.audience.ids, ...after.audience.ids])] };
+  logs().announceItem('atelionproject_move', moved, audience, { fromSpaceId, activity: recordActivity(['move', id], to, moved) });
+  return { project: moved, before, after };
+}
+
+/** The user reads from whom a move has taken the item, and can undo it. `follow` hears where it is, then too. */
+export async function moveAndTell(
+  project: QZ_Project,
+  to: NamedSpace,
+  { failure, follow, isUndo = false }: { failure?: string; follow?: (to: NamedSpace) => unknown; isUndo?: boolean } = {},
+): Promise<boolean> {
+  const move = await moveItem(project, to, failure);
+  if (!move) return false;
+  follow?.(to);
+  const losing = namesOfLosing(move);
+  const more = Math.max(losing.length - mostNames, 0);
+  const names = [...losing.slice(0, mostNames), ...(more ? [`${more} more`] : [])];
+  const loss = losing.length > 0 ? `. ${new Intl.ListFormat('en').format(names)} no longer ${losing.length > 1 ? 'have' : 'has'} it` : '';
+  const back = () => void moveAndTell(move.project, move.before.audience.space, { ...(follow && { follow }), isUndo: true });
+  notice(`Moved to ${to.title}${loss}`, { icon: 'check', ...(!isUndo && mayMoveBack(move) && { action: 'Undo', run: back }) });
+  return true;
+}
+
+async function standingOf(project: QZ_Project): Promise<Standing> {
+  const [audience, record] = await Promise.all([
+    logs().getAudience(project, project.spaceId),
+    QZ_ProjectManager.getProjectInfoData(project.company, project.id).catch(() => null),
+  ]);
+  return { audience, record };
+}
+
+const holdersOf = ({ audience, record }: Standing) => [...audience.members, ...(record?.collaborators ?? [])];
+
+function namesOfLosing({ before, after }: Move): string[] {
+  const kept = new Set(holdersOf(after).map(({ userid }) => userid.toLowerCase()));
+  const lost = holdersOf(before).filter(({ userid }) => !kept.has(userid.toLowerCase()) && !QZ_UserSession.isUser(userid));
+  return [...new Map(lost.map(({ userid, name }) => [userid.toLowerCase(), name || userid])).values()];
+}
+
+/** The service lets nobody gain an item by moving it, and a share of the item itself that has ended does not come back. */
+function mayMoveBack({ before, after }: Move): boolean {
+  const { company } = QZ_UserSession.getUser();
+  const kept = new Set(after.record?.collaborators.map(({ userid }) => userid));
+  const isWhole = before.record?.collaborators.every(({ userid, type }) => type === 'Owner' || kept.has(userid));
+  const { id, clientid } = before.audience.space;
+  const staysInCompany = (id === 'default' ? company : clientid) === after.record?.company;
+  const isOwned = before.audience.members.some(({ userid, type }) => type === 'Owner' && QZ_UserSession.isUser(userid));
+  const may: Partial<Record<Role, boolean>> = {
+    Owner: staysInCompany || company === after.record?.company,
+    Admin: staysInCompany && id !== 'default' && !isOwned,
+  };
+  return isWhole === true && may[after.record?.permissionType ?? 'Reviewer'] === true;
+}
