@@ -34,6 +34,11 @@ test('who was invited before having an account joins in their own window, and li
   await photograph(grace, 'invitation');
   await invitation.getByRole('button', { name: 'Not now' }).click();
   await invitation.waitFor({ state: 'detached' });
+  // It waits in the bell.
+  await grace.getByRole('button', { name: 'Notifications' }).click();
+  await photograph(grace, 'waiting');
+  await grace.getByRole('button', { name: 'invites you to “Plan”' }).click();
+  await invitation.getByRole('button', { name: 'Not now' }).click();
   // Her window stays in front.
   await service.manager<QZ_UserManager>('QZ_UserManager', ada).sendInvite('', ada, { id: 'Plan' }, 'grace@elsewhere.net', 'Editor', false);
   await invitation.getByRole('button', { name: 'Join' }).click();

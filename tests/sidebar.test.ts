@@ -1,5 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
+import type { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareManager.ts';
 import type { QZ_DerezManager } from '#contract/managers/QZ_DerezManager.ts';
 import { boxOf } from './harness/box-of.ts';
 import { openWorkspace, row, shows, titles } from './harness/open-workspace.ts';
@@ -76,7 +77,8 @@ test('a new user switches to the new layout, begins a private board, and lands o
 test('rows rename, sort, move, lock and go to the trash, and the window moves off a trashed board', async () => {
   const app = await shareApplication({ signedIn: true });
   const { page, user } = await openWorkspace(app, ['Themes', 'Journey', 'Schedule']);
-  const derez = (await app.service()).manager<QZ_DerezManager>('QZ_DerezManager');
+  const service = await app.service();
+  const derez = service.manager<QZ_DerezManager>('QZ_DerezManager');
   const research = 'space:Research';
   const stored = async () => (await derez.getAtelionData(user, 'Research', false))?.projects.map(({ title }) => title);
   const choose = async (gid: string, title: string, entry: string) => {
@@ -112,10 +114,19 @@ test('rows rename, sort, move, lock and go to the trash, and the window moves of
   await row(page, 'favorites', 'Map').getByLabel('Locked').waitFor();
   await choose(research, 'Schedule', 'Duplicate');
   await expect.poll(() => titles(page, research)).toHaveLength(4);
-  await choose(research, 'Map', 'Move to…');
-  await typeInField(page, 'priv');
-  await page.keyboard.press('Enter');
-  await expect.poll(() => titles(page, 'private')).toEqual(['Map']);
+  const grace = await service.signUp('grace@example.com', 'Grace');
+  await service.manager<QZ_AtelionShareManager>('QZ_AtelionShareManager').addCollaborator(user, 'Research', grace.username, 'Editor');
+  for (const isUndone of [true, false]) {
+    await choose(research, 'Map', 'Move to…');
+    await typeInField(page, 'priv');
+    await page.keyboard.press('Enter');
+    await expect.poll(() => titles(page, 'private')).toEqual(['Map']);
+    await page.getByText('Moved to Private boards. Grace Byron no longer has it').waitFor();
+    if (!isUndone) break;
+    await photograph(page, 'moved');
+    await page.getByRole('status').getByRole('button', { name: 'Undo' }).click();
+    await expect.poll(() => titles(page, research)).toContain('Map');
+  }
 
   await row(page, 'private', 'Map').click({ modifiers: ['Shift'] });
   await expect.poll(() => editors(app).length).toBe(2);

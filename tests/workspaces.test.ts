@@ -139,7 +139,11 @@ test('workspaces are renamed, trashed, restored and left; what the service refus
   await press(grace, 'Join the team');
   await grace.getByRole('dialog', { name: 'Join the team' }).waitFor({ state: 'detached' });
   await choose(ada, '', 'Change ownership', space(ada, 'Studies'));
-  await ada.getByRole('radio', { name: 'grace@example.com' }).check();
+  const heir = ada.getByRole('radio', { name: 'grace@example.com' });
+  const looksChosen = () => heir.evaluate((radio) => getComputedStyle(radio, '::before').opacity === '1');
+  expect(await looksChosen()).toBe(false);
+  await heir.check();
+  expect(await looksChosen()).toBe(true);
   await press(ada, 'Next');
   await press(ada, 'Hand over');
   await space(ada, 'Studies').waitFor({ state: 'detached' });

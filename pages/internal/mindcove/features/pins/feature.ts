@@ -1,13 +1,15 @@
 import { nothing } from 'lit';
 import type { Point } from '#common/utils/geometry.ts';
 import { readStoredText } from '#common/utils/storage.ts';
+import { notice } from '#common/widgets/notice.ts';
+import { isWritable } from '#editor/canvas/text-editing/letters.ts';
 import { addressPart, writeAddress } from '#editor/canvas/view/address.ts';
 import type { Feature } from '#editor/features/Feature.ts';
 import { Lazy } from '#editor/features/Lazy.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 import { pillButton } from '../../window/tool-pill.ts';
 import { aimPin } from './aiming.ts';
-import { begunKey, isReviewing } from './reviewing.ts';
+import { begunKey, isReviewing, whyReadonly } from './reviewing.ts';
 
 const controller = new Lazy('pinController', async () => (await import('./PinController.ts')).PinController);
 
@@ -45,6 +47,10 @@ export const pins: Feature<BoardController> = {
   },
   menus: {
     project: (editor) => [{ label: 'Comments', icon: 'message-circle', run: () => editor.openNavBarContent('qzNavCommentsBtn') }],
+  },
+  viewerClick(component, { detail: clicks }) {
+    const why = clicks === 2 && component && isWritable(component) ? whyReadonly(qz_main.editorController as BoardController) : '';
+    if (why) notice(why, { icon: 'lock', time: 6000 });
   },
   joined(editor) {
     if (isReviewing(editor) && readStoredText(begunKey(editor))) void controller.run((pins) => pins.restoreOwnPins())();

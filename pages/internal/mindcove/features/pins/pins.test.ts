@@ -12,7 +12,7 @@ import { mergeTexts } from '#editor/model/sharing/merge.ts';
 import { RoomController } from '#editor/room/RoomController.ts';
 import { fakeService } from '#editor/testing/fake-service.ts';
 import { pressInDialog } from '#editor/testing/press.ts';
-import { openTestBoard } from '../../testing/openTestBoard.ts';
+import { openTestBoard, storedNote } from '../../testing/openTestBoard.ts';
 import { seedMediaWave } from './MediaPlayer.ts';
 import type { PinController } from './PinController.ts';
 import { formatTimeAgo } from './wording.ts';
@@ -155,6 +155,18 @@ test('a Reviewer pins a comment with a click that comes before the code, and wri
   await qz_main.pinController?.pins[0]?.openEditor(editor);
   await userEvent.keyboard('{Control>}a{/Control}{Delete}{Escape}');
   expect(page.childComponents.size()).toBe(0);
+});
+
+test.each([
+  [false, 'You are a Reviewer here'],
+  [true, 'This board is locked'],
+])('who double-clicks a note that they may not write in hears why; locked: %s', async (readonly, why) => {
+  await browser.viewport(1200, 800);
+  const { editor } = await openTestBoard(storedNote('a', 0, 0), '', 'Reviewer');
+  qz_main.rtc = Object.assign(new RoomController(editor), { isNumbered: true });
+  Object.assign(editor.projectObj ?? {}, { readonly });
+  await userEvent.dblClick(editor.getComponentById('a')?.element as HTMLElement);
+  await expect.poll(shownNotice).toContain(why);
 });
 
 test('a comment that the service does not vouch for is marked, and the dialog goes with its pin', async () => {

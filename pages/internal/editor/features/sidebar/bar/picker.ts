@@ -50,7 +50,7 @@ export function openPicker(
     const wanted = text.trim();
     const shown = [typed?.(wanted) ?? [], choices.filter(({ label }) => label.toLowerCase().includes(wanted.toLowerCase()))].flat();
     const filter = ({ target }: Event) => draw((target as HTMLInputElement).value);
-    const field = html`<label class="qz-field">${icon('search')}<input autofocus aria-label=${search} placeholder=${search} @input=${filter} @keydown=${useKey} /></label>`;
+    const field = html`<label class="qz-field">${icon('search')}<input autofocus ?data-passing=${!typed} aria-label=${search} placeholder=${search} @input=${filter} @keydown=${useKey} /></label>`;
     render(
       html`<header class="qz-line">
           <h2 class="qz-heading qz-grow qz-clip">${title}</h2>
