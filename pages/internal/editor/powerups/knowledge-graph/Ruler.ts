@@ -1,4 +1,5 @@
 import { quotedFamily } from '#common/fonts/local-fonts.ts';
+import { wordsIn } from '#common/utils/line-ends.ts';
 
 export interface Wrapped {
   readonly lines: readonly string[];
@@ -21,16 +22,17 @@ export class Ruler {
 
   /** Wraps a text between words only: one that is too wide has a line of its own. */
   wrapText(text: string, fontPx: number, maxW: number, fontWeight?: number): Wrapped {
+    const words = text.trim().replace(/\s+/g, ' ');
     const lines: string[] = [];
-    let line = '';
-    for (const word of text.split(/\s+/).filter(Boolean)) {
-      const joined = line ? `${line} ${word}` : word;
-      if (line && this.measureText(joined, fontPx, fontWeight) > maxW) {
-        lines.push(line);
-        line = word;
-      } else line = joined;
+    let [first, last] = [0, 0];
+    for (const [start, end] of wordsIn(words)) {
+      if (last > first && this.measureText(words.slice(first, end), fontPx, fontWeight) > maxW) {
+        lines.push(words.slice(first, last));
+        first = start;
+      }
+      last = end;
     }
-    if (line || lines.length === 0) lines.push(line);
+    lines.push(words.slice(first, last));
     return { lines, width: Math.max(...lines.map((each) => this.measureText(each, fontPx, fontWeight))) };
   }
 

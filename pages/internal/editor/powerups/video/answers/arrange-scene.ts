@@ -1,4 +1,5 @@
 import { lastingAddress } from '#common/media/picture-address.ts';
+import { wordsIn } from '#common/utils/line-ends.ts';
 import { inkOn, mixHex } from '#contract/powerups/design.ts';
 import { type DescribedScene, timeFor, type VideoLook } from '#contract/powerups/video.ts';
 import { type DesignPageSize, type ElementDraft, heightOf, lengthOf, type TextDraft } from '../../design/library/builders.ts';
@@ -284,7 +285,7 @@ function stacked(rows: readonly Row[], area: Area, isCentred: boolean, share: nu
   const words = rows.map(({ gap, indent = 0, least = 0, ...row }): TextDraft => {
     const room = Math.round(area.w - indent);
     const text = { ...row, size: Math.floor(row.size * share), x: Math.round(area.x + indent), y, w: room };
-    const widest = Math.max(...text.text.split(/\s+/).map((word) => lengthOf({ ...text, text: word })));
+    const widest = Math.max(...wordsIn(text.text).map(([start, end]) => lengthOf({ ...text, text: text.text.slice(start, end) })));
     // No word is broken.
     if (widest > room) text.size = Math.floor((text.size * room) / widest) - 1;
     const own = heightOf(text);

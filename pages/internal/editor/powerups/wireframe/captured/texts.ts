@@ -1,6 +1,7 @@
+import { wideLetter } from '#common/utils/line-ends.ts';
 import type { WireframeNode } from '#contract/powerups/wireframe.ts';
 import { HSIZE } from '../drawing/widgets/text.ts';
-import { lineH, type Measured, textWidth, wideLetter } from '../drawing/words/measure.ts';
+import { lineH, type Measured, textWidth } from '../drawing/words/measure.ts';
 import { richMarkup, type StyledRun } from '../drawing/words/rich-text.ts';
 import { boxArea, holdsBox, type PageElement } from './elements.ts';
 import { drawnWidth } from './fonts.ts';

@@ -1,3 +1,4 @@
+import { wordsIn } from '#common/utils/line-ends.ts';
 import { rounded } from '#contract/powerups/design/fields.ts';
 import { plainText } from '#contract/powerups/design/marks.ts';
 import type { DesignPage, ElementOf } from '#contract/powerups/design.ts';
@@ -18,7 +19,7 @@ export function fitText({ els }: Pick<DesignPage, 'els'>, wantOf: (element: Text
 function shrink(element: TextElement, wanted: number): void {
   const least = Math.max(6, element.size * 0.55);
   const text = plainText(element.upper ? element.text.toUpperCase() : element.text);
-  const widest = Math.max(...text.split(/\s+/).map((word) => measure(word, element)));
+  const widest = Math.max(...wordsIn(text).map(([start, end]) => measure(text.slice(start, end), element)));
   if (widest > element.w) element.size = Math.max(least, Math.floor(((element.size * element.w) / widest) * 0.98 * 10) / 10);
   if (!(wanted > 0)) return;
   for (let round = 0; round < 12 && element.size > least && textHeight(element) > 1.15 * wanted + 1; round++)

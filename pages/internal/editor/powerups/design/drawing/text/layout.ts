@@ -1,5 +1,4 @@
-import LineBreaker from 'linebreak';
-import { graphemes } from '#common/utils/graphemes.ts';
+import { breakableLetters, lineEnds } from '#common/utils/line-ends.ts';
 import { rounded } from '#contract/powerups/design/fields.ts';
 import { runsOf, type TextRun } from '#contract/powerups/design/marks.ts';
 import type { DesignPage, ElementOf } from '#contract/powerups/design.ts';
@@ -117,7 +116,7 @@ function breakLines(runs: readonly TextRun[], element: TextElement, room: number
   };
   for (const [from, to] of piecesOf(text)) {
     // A word that is wider than the whole box is broken anywhere.
-    const letters = wordTo(from, to) > room ? graphemes(text.slice(from, to)) : [text.slice(from, to)];
+    const letters = wordTo(from, to) > room ? breakableLetters(text.slice(from, to)) : [text.slice(from, to)];
     letters.reduce((at, { length }) => {
       add(at, at + length);
       return at + length;
@@ -129,17 +128,13 @@ function breakLines(runs: readonly TextRun[], element: TextElement, room: number
 
 /** The pieces between the places where a line may end. */
 function piecesOf(text: string): [from: number, to: number][] {
-  const [breaker, pieces]: [LineBreaker, [number, number][]] = [new LineBreaker(text), []];
+  const pieces: [number, number][] = [];
   let from = 0;
-  for (let next = breaker.nextBreak(); next; next = breaker.nextBreak()) {
+  for (const end of lineEnds(text)) {
     // "and/or" and "km/h" are read as one word.
-    if (
-      /\p{L}[/|]$/u.test(text.slice(Math.max(0, next.position - 3), next.position)) &&
-      /^\p{L}/u.test(text.slice(next.position, next.position + 2))
-    )
-      continue;
-    pieces.push([from, next.position]);
-    from = next.position;
+    if (/\p{L}[/|]$/u.test(text.slice(Math.max(0, end - 3), end)) && /^\p{L}/u.test(text.slice(end, end + 2))) continue;
+    pieces.push([from, end]);
+    from = end;
   }
   return pieces;
 }

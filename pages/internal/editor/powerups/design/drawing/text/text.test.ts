@@ -44,6 +44,8 @@ test.each([
   ['not within "and/or"', 'aaaaa and/or', 'aaaaa and/', ['aaaaa', 'and/or']],
   ['nor a word that has room without the space after it', 'mmmmmmmm a', 'mmmmmmmm', ['mmmmmmmm', 'a']],
   ['a word without room is broken', 'mmmmmmmm', 'mmmm', ['mmmm', 'mmmm']],
+  ['lines of Thai too', 'สวัสดีชาวโลก', 'สวัสดีชาว', ['สวัสดีชาว', 'โลก']],
+  ['a vowel stays with its consonant', 'เก้าอี้', 'เก้า', ['เก้า', 'อี้']],
   ['marks take no room', '**aaaa** **bbbb**', 'aaaa bbbb', ['aaaa bbbb']],
   ['an empty line stays', 'a\n\nb', 'aaaa', ['a', '', 'b']],
 ])('%s', (_name, text, room, lines) => {

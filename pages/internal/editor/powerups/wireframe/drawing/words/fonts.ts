@@ -1,6 +1,7 @@
 import { quotedFamily, whenFontsUsable, whenSheetReady } from '#common/fonts/local-fonts.ts';
+import { isFromRight } from '#common/utils/from-right.ts';
 import { isFontName } from '../looks/style.ts';
-import { METRICS, setMetrics } from './measure.ts';
+import { forgetOthers, METRICS, setMetrics } from './measure.ts';
 
 /** Every font that was asked for; it is measured whenever it arrives. */
 const wanted = new Set<string>();
@@ -24,7 +25,10 @@ export async function loadFont(family: string): Promise<void> {
 
 /** A slow connection brings a font after nobody waits for it any more. */
 function measureLate({ fontfaces }: FontFaceSetLoadEvent): void {
-  for (const family of new Set(fontfaces.map(nameOf))) if (wanted.has(family)) void measureFont(family);
+  for (const family of new Set(fontfaces.map(nameOf))) {
+    if (METRICS.has(family)) forgetOthers(family);
+    else if (wanted.has(family)) void measureFont(family);
+  }
 }
 
 const nameOf = ({ family }: FontFace) => family.replaceAll('"', '');
@@ -50,5 +54,7 @@ export async function measureFont(family: string): Promise<void> {
   const widths = letters.map((letter) => [letter.charCodeAt(0), widthOf(letter)]);
   // Widgets have words in both of these weights, which are one in most fonts.
   const bold = (widthOf(alphabet, 600) + widthOf(alphabet, 700)) / 2;
-  setMetrics(family, Object.fromEntries(widths), bold / widthOf(alphabet));
+  // Within a word, Arabic letters are narrower than alone.
+  const measure = (letter: string) => widthOf(isFromRight(letter) ? `\u200d${letter}\u200d` : letter, 400, 'system-ui, sans-serif');
+  setMetrics(family, Object.fromEntries(widths), bold / widthOf(alphabet), measure);
 }

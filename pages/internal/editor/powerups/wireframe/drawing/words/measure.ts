@@ -1,4 +1,5 @@
 import { graphemes } from '#common/utils/graphemes.ts';
+import { wideLetter } from '#common/utils/line-ends.ts';
 
 /** What a theme says about the widths of its words. */
 export interface Measured {
@@ -20,8 +21,11 @@ export interface Measured {
 export interface Metrics {
   /** The widths by character code, in ems. */
   readonly w: Readonly<Record<number, number>>;
-  /** The width of a letter that is not among them. */
+  /** The width of a letter that is not among them and cannot be measured. */
   readonly avg: number;
+  /** The widths of others, each measured when it is first drawn. */
+  readonly others: Map<string, number>;
+  readonly measure: ((letter: string) => number) | undefined;
   /** How much wider bold words are. */
   readonly bold: number;
 }
@@ -38,11 +42,20 @@ export function onMetrics(listener: (family: string) => void, signal?: AbortSign
   signal?.addEventListener('abort', () => listeners.delete(listener));
 }
 
-export function setMetrics(family: string, widths: Readonly<Record<number, number>>, bold = usualBold): void {
+export function setMetrics(
+  family: string,
+  widths: Readonly<Record<number, number>>,
+  bold = usualBold,
+  measure?: (letter: string) => number,
+): void {
   const all = Object.values(widths);
   if (!family || all.length === 0) return;
   const small = Object.entries(widths).flatMap(([code, width]) => (Number(code) >= 97 && Number(code) <= 122 ? width : []));
-  METRICS.set(family, { w: widths, avg: mean(small.length ? small : all), bold });
+  METRICS.set(family, { w: widths, avg: mean(small.length ? small : all), bold, others: new Map(), measure });
+  tell(family);
+}
+
+function tell(family: string): void {
   for (const listener of [...listeners]) {
     try {
       listener(family);
@@ -50,6 +63,14 @@ export function setMetrics(family: string, widths: Readonly<Record<number, numbe
       reportError(error);
     }
   }
+}
+
+/** Measures further letters of a family anew: the font that has them may have come only now. */
+export function forgetOthers(family: string): void {
+  const { others } = METRICS.get(family) ?? {};
+  if (!others?.size) return;
+  others.clear();
+  tell(family);
 }
 
 const mean = (values: readonly number[]) => values.reduce((sum, value) => sum + value, 0) / values.length;
@@ -120,10 +141,6 @@ export function lastWithin(ends: readonly number[], room: number): number {
 const plain = /^[\u0020-\u02ff\u0370-\u0482\u048a-\u052f\u2010-\u2027\u3001-\u3029\u3030-\u3098\u309b-\u9fff\uac00-\ud7a3\uff00-\uffef]*$/;
 const lettersOf = (words: string): readonly string[] => (plain.test(words) ? words.split('') : graphemes(words));
 
-/** Chinese, Japanese and Korean letters, and emoji. */
-export const wideLetter =
-  /[\u1100-\u115f\u2e80-\u303e\u3041-\ua4cf\uac00-\ud7a3\uf900-\ufaff\ufe30-\ufe4f\uff00-\uff60\uffe0-\uffe6]|\p{Emoji_Presentation}|[\u{20000}-\u{3fffd}]/u;
-
 const known = new Map<string, number>();
 
 /** The width of the first letter. */
@@ -135,7 +152,16 @@ function emsOf(letter: string, metrics: Metrics | undefined): number {
     ems = wideLetter.test(letter) ? 1 : estimate(letter);
     known.set(letter, ems);
   }
-  return metrics && ems < 1 ? metrics.avg : ems;
+  return metrics && ems < 1 ? otherWidth(letter, metrics) : ems;
+}
+
+function otherWidth(letter: string, { others, measure, avg }: Metrics): number {
+  let width = others.get(letter);
+  if (width === undefined) {
+    width = measure?.(letter) ?? avg;
+    others.set(letter, width);
+  }
+  return width;
 }
 
 function estimate(letter: string): number {

@@ -91,14 +91,12 @@ test.each([
   'All that is gold does not glitter, not all those who wander are lost; the old that is strong does not wither.',
   '春はあけぼの。やうやう白くなりゆく山ぎは、少し明かりて、紫だちたる雲の細くたなびきたる。',
   '他说：“你好，世界”。然后他打开了 https://example.com/page 这个网页（第一次）。',
+  'ภาษาไทยเป็นภาษาที่มีระดับเสียงของคำแน่นอนหรือวรรณยุกต์ เช่นเดียวกับภาษาจีน เก้าอี้ตัวนี้ราคา 250 บาท',
+  'ພາສາລາວສືບທອດມາຈາກພາສາຕະກຸນໄຕ ເປັນພາສາຂອງຄົນລາວ',
+  'Größe und Maß: für übermüdete Bäcker gäbe es süße Brötchen, früh um fünf.',
 ])('words break where Chromium breaks them: %s', async (words) => {
   await loadFont('Open Sans');
-  // Not every machine has a font for all of these letters.
-  const context = Object.assign(new OffscreenCanvas(1, 1).getContext('2d') as OffscreenCanvasRenderingContext2D, {
-    font: '100px "Open Sans"',
-  });
-  setMetrics('Mixed', Object.fromEntries([...words].map((letter) => [letter.charCodeAt(0), context.measureText(letter).width / 100])));
-  const lines = (width: number) => wrapText(words, 14, width, { metricFont: 'Mixed' });
+  const lines = (width: number) => wrapText(words, 14, width, { metricFont: 'Open Sans' });
   for (const width of [120, 180, 240]) expect(lines(width)).toEqual(linesInPage(words, 14, width, 'Open Sans'));
 });
 

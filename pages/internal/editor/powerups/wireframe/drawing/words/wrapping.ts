@@ -1,5 +1,5 @@
-import LineBreaker from 'linebreak';
-import { lastWithin, lineH, type Measured, reaches, textWidth, wideLetter } from './measure.ts';
+import { wordsIn } from '#common/utils/line-ends.ts';
+import { lastWithin, lineH, type Measured, reaches, textWidth } from './measure.ts';
 import { richRuns, type StyledRun } from './rich-text.ts';
 
 /** The words in lines that are no wider than the room, except where a single word is. */
@@ -59,7 +59,7 @@ function linesOf(words: string, ends: readonly number[], maxW: number): Stretch[
   for (const paragraph of words.trimEnd().split('\n')) {
     let start = at;
     let end = -1;
-    for (const [from, to] of wordsOf(paragraph)) {
+    for (const [from, to] of wordsIn(paragraph)) {
       // What was measured as one text fits into just that width.
       if (end !== -1 && reach(at + to) - reach(start) > maxW + 0.001) {
         lines.push([start, end]);
@@ -73,28 +73,3 @@ function linesOf(words: string, ends: readonly number[], maxW: number): Stretch[
   }
   return lines;
 }
-
-/** A no-break space joins two words. */
-const word = /[\S\u00a0\u202f]+/g;
-
-function wordsOf(paragraph: string): Stretch[] {
-  return Array.from(paragraph.matchAll(word)).flatMap(({ 0: letters, index }) => {
-    if (!wideLetter.test(letters)) return [[index, index + letters.length] as const];
-    return between(breaksIn(letters)).map(([start, end]) => [index + start, index + end] as const);
-  });
-}
-
-/** The places at which a line may end among Chinese, Japanese and Korean letters. Latin words and addresses stay whole. */
-function breaksIn(letters: string): number[] {
-  const breaks: number[] = [0];
-  const breaker = new LineBreaker(letters);
-  for (let next = breaker.nextBreak(); next; next = breaker.nextBreak()) {
-    const { position } = next;
-    const around =
-      [...letters.slice(Math.max(0, position - 2), position)].at(-1) + String.fromCodePoint(letters.codePointAt(position) ?? 0);
-    if (position === letters.length || wideLetter.test(around)) breaks.push(position);
-  }
-  return breaks;
-}
-
-const between = (breaks: readonly number[]): Stretch[] => breaks.slice(1).map((end, index) => [breaks[index] as number, end]);
