@@ -4,8 +4,10 @@ import {
   defaultFont,
   type FontChoice,
   fontFamilyOf,
+  isFontThere,
   isJost,
   isKnownFont,
+  loadFonts,
   removeCustomFamily,
 } from '#common/fonts/local-fonts.ts';
 import { fetchWebFamilies } from '#common/fonts/web-fonts.ts';
@@ -21,6 +23,8 @@ import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { services } from '../../model/services.ts';
+import { OneStep } from '../../model/undo/OneStep.ts';
+import type { QZ_UndoDAO } from '../../model/undo/QZ_UndoDAO.ts';
 import { filesOf } from '../../store/ProjectFiles.ts';
 import { type FontTab, readFontXML, writeFontXML } from './collection.ts';
 import { FontPanel, openFontMenu } from './FontPanel.ts';
@@ -80,16 +84,30 @@ export class FontController {
   }
 
   /** One undo step. */
-  applyFont({ fontType, isGoogleFontUsed }: ChosenFont, targets: readonly QZ_Component[]): void {
+  applyFont(font: ChosenFont, targets: readonly QZ_Component[]): void {
+    const { fontType, isGoogleFontUsed } = font;
     const written = targets.filter((target) => 'fontType' in target);
     this.editor.stopEditingText();
-    QZ_ChangeManager.edit(written, (component) => {
-      assignVisibly(component, 'fontType', fontType);
-      Object.assign(component, { isGoogleFontUsed });
-      growToText(component);
-    });
+    const undo = this.editor.page?.undo ?? [];
+    const step = new OneStep();
+    step.add(undo, () =>
+      QZ_ChangeManager.edit(written, (component) => {
+        assignVisibly(component, 'fontType', fontType);
+        Object.assign(component, { isGoogleFontUsed });
+        growToText(component);
+      }),
+    );
     for (const component of written) this.editor.addFont(component);
     if (isGoogleFontUsed) this.share();
+    const family = fontFamilyOf(font);
+    if (!isFontThere(family)) void loadFonts([family]).then(() => this.growLate(fontType, written, undo, step));
+  }
+
+  /** Measures the texts in the letters that have come only now, unless their font was taken back or changed meanwhile. */
+  private growLate(fontType: string, written: readonly QZ_Component[], undo: QZ_UndoDAO[], step: OneStep): void {
+    const left = written.filter((component) => component.element.isConnected && (component as FontChoice).fontType === fontType);
+    if (this.editor.page?.undo !== undo || !step.stands(undo) || left.length === 0) return;
+    step.add(undo, () => QZ_ChangeManager.edit(left, (component) => growToText(component)));
   }
 
   /** Shows a tab, and stores the choice with the next save. */

@@ -1,8 +1,10 @@
 import '#styles/index.css';
+import wideFont from '@fontsource/jetbrains-mono/files/jetbrains-mono-latin-400-normal.woff2?url';
 import { expect, test } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
-import { fontFamilyOf } from '#common/fonts/local-fonts.ts';
+import { addCustomFamily, fontFamilyOf } from '#common/fonts/local-fonts.ts';
 import type { QZ_Text } from '../../components/shapes/QZ_Text.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { canvasAtHand } from '../../testing/canvas-at-hand.ts';
 import { fakeService } from '../../testing/fake-service.ts';
 import { readFontXML, writeFontXML } from './collection.ts';
@@ -43,6 +45,30 @@ test('choosing a web font is one step, and the project keeps the fonts of pages 
   await screen.getByText('Sketchy').click();
   expect([text.fontType, text.isGoogleFontUsed]).toEqual(['architectsdaughter', false]);
   await userEvent.keyboard('{Escape}');
+});
+
+test('a text gets the room that it needs in its new font, however late that comes, and one undo takes both back', async () => {
+  const file = await (await fetch(wideFont)).arrayBuffer();
+  fakeService({});
+  const { editor, page, add } = await canvasAtHand(fonts);
+  const text = await add<QZ_Text>('QZ_Text', {
+    text: 'All that is gold does not glitter',
+    esize: { width: 130, height: 40 },
+    fontSize: 16,
+  });
+  let arrive = (_file: ArrayBuffer) => {};
+  const arrival = new Promise<ArrayBuffer>((resolve) => {
+    arrive = resolve;
+  });
+  addCustomFamily('Wide.ttf', () => arrival);
+  const steps = page.undo.length;
+  (await editor.use('fontController'))?.applyFont({ fontType: 'Wide.ttf', isGoogleFontUsed: false }, [text]);
+  const { height } = text;
+  arrive(file);
+  await expect.poll(() => text.height).toBeGreaterThan(height + 10);
+  expect(page.undo.length).toBe(steps + 1);
+  QZ_ChangeManager.execUndo();
+  expect([text.fontType === 'Wide.ttf', text.height]).toEqual([false, 40]);
 });
 
 test('a font that a co-editor adds is drawn until it is deleted', async () => {
