@@ -1,3 +1,5 @@
+import { plainLetters } from './search.ts';
+
 export type ArtworkKind = 'shapes' | 'icons' | 'illustrations';
 
 /** One picture of a pack, as the service lists it. */
@@ -81,11 +83,11 @@ export function isPlainIcon(address: string): boolean {
 
 /** The entries in which every word of the text occurs: first those that are called so, then those that only have it as a tag. */
 export function searchArtwork<Entry extends { l: string | null; tags?: string | null }>(entries: readonly Entry[], text: string): Entry[] {
-  const words = [...new Set(text.toLowerCase().split(/[\s_-]+/))];
+  const words = [...new Set(plainLetters(text).split(/[\s_-]+/))];
   const found = entries.flatMap((entry) => {
-    const label = entry.l?.toLowerCase() ?? '';
+    const label = plainLetters(entry.l ?? '');
     if (words.every((word) => label.includes(word))) return { entry, rank: label.length + (label.startsWith(words[0] ?? '') ? 0 : 100) };
-    const all = `${label} ${entry.tags?.toLowerCase() ?? ''}`;
+    const all = `${label} ${plainLetters(entry.tags ?? '')}`;
     return words.every((word) => all.includes(word)) ? { entry, rank: 1000 } : [];
   });
   return found.sort((one, other) => one.rank - other.rank).map(({ entry }) => entry);

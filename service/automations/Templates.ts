@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { AutomationFields } from '#contract/automations/calls.ts';
 import type { SavedAutomation } from '#contract/automations/record.ts';
 import type { Template, TemplatePage } from '#contract/automations/templates.ts';
+import { plainLetters } from '#contract/search.ts';
 import type { Caller } from '../base/Caller.ts';
 import { isStaff } from '../managers/packs/Store.ts';
 import { TeamMembers } from '../managers/sharing/TeamMembers.ts';
@@ -46,8 +47,8 @@ export class Templates {
 
   page(user: UserRow, { tab, cat = '', app = '', q = '', sort, offset, limit }: AutomationFields<'templates'>): TemplatePage {
     const all = { quazel: this.ofTab(user, 'quazel'), team: this.ofTab(user, 'team') };
-    const words = q.toLocaleLowerCase().split(/\s+/).filter(Boolean);
-    const says = ({ name, description, category }: Template) => `${name} ${description} ${category}`.toLocaleLowerCase();
+    const words = plainLetters(q).split(/\s+/).filter(Boolean);
+    const says = ({ name, description, category }: Template) => plainLetters(`${name} ${description} ${category}`);
     const found = all[tab].filter((template) => words.every((word) => says(template).includes(word)));
     const inCategory = ({ category }: Template) => !cat || category === cat;
     const withApp = (template: Template) => !app || appsOf(template).includes(app);

@@ -1,4 +1,5 @@
 import type { Idea } from '#contract/automations/catalogue.ts';
+import { matchesSearch } from '#contract/search.ts';
 import type { AppTrigger, News, ReadItem } from '../automations/apps.ts';
 import { askTool, TokenRefused } from '../managers/outside-tools/OutsideToolAdapter.ts';
 import { Refusal } from '../Refusal.ts';
@@ -144,7 +145,7 @@ export const googleCalendar: AppAdapter<SignIn> = {
   async pick(signIn, { q }) {
     const { items = [] } = await ask<{ items?: { id: string; summary: string }[] }>(signIn, 'users/me/calendarList?maxResults=250');
     const named = items.map(({ id, summary }) => ({ id, name: summary }));
-    return named.filter(({ name }) => name.toLocaleLowerCase().includes(q.trim().toLocaleLowerCase()));
+    return named.filter(({ name }) => matchesSearch(name, q));
   },
 
   news: (signIn, when, place) => newsOf(signIn, when, place),

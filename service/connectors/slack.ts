@@ -1,3 +1,4 @@
+import { matchesSearch } from '#contract/search.ts';
 import type { ReadItem } from '../automations/apps.ts';
 import { askTool, mapGently, ThingGone, TokenRefused, ToolUnreachable } from '../managers/outside-tools/OutsideToolAdapter.ts';
 import { tokenShape } from '../managers/outside-tools/shapes.ts';
@@ -147,7 +148,7 @@ export const slack: AppAdapter<{ readonly token: string }> = {
       limit: '200',
     });
     const named = channels.map(({ id, name }) => ({ id, name: `#${name}` }));
-    return named.filter(({ name }) => name.toLocaleLowerCase().includes(q.trim().toLocaleLowerCase()));
+    return named.filter(({ name }) => matchesSearch(name, q));
   },
 
   async news({ token }, { watch }, place) {

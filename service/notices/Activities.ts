@@ -78,7 +78,7 @@ export class Activities {
          trim(firstName || ' ' || lastName) AS creatorName
        FROM (SELECT activities.rowid AS place, *, ${presentName} AS name FROM activities) AS entries JOIN users ON username = creator
        WHERE ${condition} AND $category IN ('all', type)
-         AND instr(folded(name || char(10) || creatorName || char(10) || creator), folded($search))
+         AND isFound(name || char(10) || creatorName || char(10) || creator, $search)
        ORDER BY place DESC LIMIT min($limit, 200) OFFSET $start`,
       { ...values, ...place },
     );

@@ -1,6 +1,7 @@
 import { existsSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { open as openFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { matchesSearch, plainLetters } from '#contract/search.ts';
 import { oneAtATime } from '../base/one-at-a-time.ts';
 import { Copies } from './damage/Copies.ts';
 import { mendedMark } from './damage/mend-database.ts';
@@ -199,9 +200,12 @@ function connect(path: string): Sqlite {
     sqlite.pragma('synchronous = NORMAL');
     sqlite.pragma('foreign_keys = ON');
     sqlite.function('folded', { deterministic: true }, (text: unknown) => String(text).toLocaleLowerCase());
+    sqlite.function('isFound', { deterministic: true }, (text: unknown, search: unknown) =>
+      Number(matchesSearch(String(text), String(search))),
+    );
     sqlite.function('hasWords', { deterministic: true }, (text: unknown, search: unknown) => {
-      const [folded = '', words = ''] = [text, search].map((each) => String(each).toLocaleLowerCase());
-      return Number(words.split(/\s+/).every((word) => folded.includes(word)));
+      const [plain = '', words = ''] = [text, search].map((each) => plainLetters(String(each)));
+      return Number(words.split(/\s+/).every((word) => plain.includes(word)));
     });
     return sqlite;
   } catch (error) {

@@ -271,7 +271,7 @@ const isKept = 'deletedon IS NULL AND (spaceId IS NULL OR spaceId NOT IN (SELECT
 const isAlive = `${isKept} AND NOT (${isPinOfDeleted})`;
 
 /** The condition of a search. An empty one compares nothing, as thousands of titles take a while. */
-const isFoundIn = (column: string) => `($search = '' OR instr(folded(${column}), folded($search)))`;
+const isFoundIn = (column: string) => `($search = '' OR isFound(${column}, $search))`;
 
 /** A condition: the project was made for its site map, which its link opens on, too. Without a view that would open on the first page. */
 const isSitemap = (options: string) => `CASE WHEN json_valid(${options}) THEN json_extract(${options}, '$.opensOn') = 'sitemap' END`;

@@ -1,5 +1,6 @@
 import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
 import type { QZ_Project } from '#common/records/QZ_Project.ts';
+import { matchesSearch } from '#contract/search.ts';
 
 /** A part of the view of a workspace, with the items that its search admits. */
 export interface SpaceSection {
@@ -16,8 +17,8 @@ export function sectionsOf(
   { id, projects = [], lastSearch = '', sections }: QZ_Atelion,
   admits = (_item: QZ_Project) => true,
 ): SpaceSection[] {
-  const term = id === 'default' ? '' : lastSearch.trim().toLowerCase();
-  const shown = projects.filter(({ title, isdeleted }) => !isdeleted && title.toLowerCase().includes(term)).filter(admits);
+  const term = id === 'default' ? '' : lastSearch.trim();
+  const shown = projects.filter(({ title, isdeleted }) => !isdeleted && matchesSearch(title, term)).filter(admits);
   const drawings: SpaceSection = { code: 'drawings', label: 'Projects', items: shown.filter((item) => !isDesignFile(item)) };
   const files: SpaceSection = { code: 'files', label: 'Design files', items: shown.filter(isDesignFile) };
   return sections.startsWith(files.code) ? [files, drawings] : [drawings, files];

@@ -5,6 +5,7 @@ import { logo } from '#common/logo.ts';
 import { toggleButton } from '#common/widgets/fields/choices.ts';
 import { searchField } from '#common/widgets/fields/text-fields.ts';
 import type { PublicSpace } from '#contract/records/SharingRecord.ts';
+import { matchesSearch } from '#contract/search.ts';
 import { projectIconOf } from '#subjects/project-icon.ts';
 import { itemLinkURL } from '#subjects/sharing/addresses.ts';
 
@@ -55,8 +56,8 @@ export class PublicSpacePage {
 
   private layout(): TemplateResult {
     const { shown, projects, isOpen, isExpanded } = this;
-    const term = this.query.trim().toLowerCase();
-    const found = projects.filter(({ title }) => title.toLowerCase().includes(term));
+    const term = this.query.trim();
+    const found = projects.filter(({ title }) => matchesSearch(title, term));
     const search = (text: string) => {
       this.query = text;
       this.setExpanded(isExpanded || text.trim() !== '');

@@ -1,5 +1,6 @@
 import type { ImapFlow, MailboxObject } from 'imapflow';
 import type { Idea } from '#contract/automations/catalogue.ts';
+import { matchesSearch } from '#contract/search.ts';
 import { type AppTrigger, MaybeSent, type News, type ReadItem, WatchGone } from '../../automations/apps.ts';
 import { type Reader, readingHere } from '../../base/Beside.ts';
 import { Refusal } from '../../Refusal.ts';
@@ -153,7 +154,7 @@ export const mail: AppAdapter<MailSignIn> = {
     inMailbox(signIn, async (client) => {
       const folders = (await client.list()).filter(({ flags }) => !flags.has('\\Noselect') && !flags.has('\\NonExistent'));
       const named = folders.map(({ path }) => ({ id: path, name: path === 'INBOX' ? 'Inbox' : path }));
-      return named.filter(({ name }) => name.toLocaleLowerCase().includes(q.trim().toLocaleLowerCase()));
+      return named.filter(({ name }) => matchesSearch(name, q));
     }),
 
   settings: async () => [

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { QZ_WireframeStoreManager } from '#contract/managers/QZ_WireframeStoreManager.ts';
+import { matchesSearch } from '#contract/search.ts';
 import { answer, signedIn } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
 import { bringsPictures, copyAssets, findAssets, giveAssets } from './assets.ts';
@@ -21,8 +22,8 @@ export const storeCalls = answer(QZ_WireframeStoreManager, {
     service.use(Store).list(user, { ...listing, searchText: listing.searching ? listing.searchText : '' }),
   ),
   getSiteMapTemplates: signedIn((_caller, { start, count, searching, searchText }) => {
-    const term = searching ? searchText.trim().toLowerCase() : '';
-    const found = siteMaps.filter(({ name, description }) => `${name} ${description}`.toLowerCase().includes(term));
+    const term = searching ? searchText : '';
+    const found = siteMaps.filter(({ name, description }) => matchesSearch(`${name} ${description}`, term));
     return found.slice(start, start + count);
   }),
   getStoreFeaturedPacks: signedIn(({ service, user }) => service.use(Store).featured(user)),

@@ -3,6 +3,7 @@ import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
 import { notice } from '#common/widgets/notice.ts';
 import type { AtelionRecord } from '#contract/records/AtelionRecord.ts';
+import { matchesSearch } from '#contract/search.ts';
 import type { AtelionController } from '../AtelionController.ts';
 
 const isOwned = ({ clientid }: QZ_Atelion) => clientid === QZ_UserSession.getUser().company;
@@ -48,8 +49,8 @@ export const spaceListingOperations = {
   /** What the list shows; the trash has a place of its own. */
   get shownSpaces(): QZ_Atelion[] {
     const { admits } = spaceFilters[this.currentFilterType];
-    const term = this.globalSearchText.trim().toLowerCase();
-    return this.atelionCollection.filter((space) => space.id !== 'trash' && admits(space) && space.title.toLowerCase().includes(term));
+    const term = this.globalSearchText.trim();
+    return this.atelionCollection.filter((space) => space.id !== 'trash' && admits(space) && matchesSearch(space.title, term));
   },
 
   /** Takes the new order of the whole list and saves it; the user's other dashboards hear which one was moved. */

@@ -1,4 +1,5 @@
 import { html, nothing, render } from 'lit';
+import { matchesSearch } from '#contract/search.ts';
 import { icon } from '../icons.ts';
 import { searchField } from '../widgets/controls.ts';
 import type { Property } from '../widgets/fields/property.ts';
@@ -62,8 +63,8 @@ function pickFont(anchor: HTMLElement, present: string | undefined, take: (famil
   let [search, isWaiting] = ['', true];
   let families = [...(whenEmpty === undefined ? [] : ['']), ...(usedTitle ? [] : used)];
   const found = (names: readonly string[]) => {
-    const words = search.trim().toLowerCase();
-    return names.filter((family) => (family || whenEmpty || '').toLowerCase().includes(words));
+    const words = search.trim();
+    return names.filter((family) => matchesSearch(family || whenEmpty || '', words));
   };
   const note = () => {
     if (!takesOthers) return 'No font has this name.';

@@ -1,5 +1,6 @@
 import { html, nothing, render, type TemplateResult } from 'lit';
 import { styleMap } from 'lit/directives/style-map.js';
+import { plainLetters } from '#contract/search.ts';
 import { type IconName, icon } from '../icons.ts';
 import { floatingParent } from './dialog.ts';
 import { closePopovers, openPopover } from './popover.ts';
@@ -122,9 +123,9 @@ function row(
   </button>`;
 }
 
-/** The search field of a menu, which stays in view while the items scroll. Blanks and capitals do not count. */
+/** The search field of a menu, which stays in view while the items scroll. Blanks, capitals and accents do not count. */
 function searchRow(label: string, list: HTMLElement, none?: string): TemplateResult {
-  const plain = (text = '') => text.toLowerCase().replaceAll(/\s+/g, '');
+  const plain = (text = '') => plainLetters(text).replaceAll(/\s+/g, '');
   const find = ({ currentTarget }: Event) => {
     const sought = plain((currentTarget as HTMLInputElement).value);
     for (const each of list.querySelectorAll<HTMLElement>(':scope > .qz-row')) each.hidden = !plain(each.dataset.label).includes(sought);

@@ -1,4 +1,5 @@
 import { inNextFrame } from '#common/utils/next-frame.ts';
+import { matchesSearch } from '#contract/search.ts';
 import './tree-choice.css';
 import { html, nothing, type TemplateResult } from 'lit';
 import { icon } from '#common/icons.ts';
@@ -46,8 +47,8 @@ export class TreeChoice<Item extends TreeItem & { readonly shide?: boolean }> {
 
   private find(text: string): void {
     this.search = text;
-    const words = text.trim().toLowerCase();
-    this.tree.filter = words ? ({ label }) => label.toLowerCase().includes(words) : undefined;
+    const words = text.trim();
+    this.tree.filter = words ? ({ label }) => matchesSearch(label, words) : undefined;
   }
 
   private fold(): void {

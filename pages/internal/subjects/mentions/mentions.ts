@@ -1,5 +1,6 @@
 import { html } from 'lit';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { matchesSearch } from '#contract/search.ts';
 
 /** A person who can be mentioned with "@" and a token. */
 export interface Candidate {
@@ -52,7 +53,7 @@ export function offerFor(text: string, candidates: readonly Candidate[]): { star
   const typed = /(?<=^|\s)@([^\s@]{0,30})$/.exec(text);
   const query = typed?.[1]?.toLowerCase() ?? '';
   const matches = ({ name, token, email }: Candidate) =>
-    token.toLowerCase().startsWith(query) || (email !== veka.email && (name.toLowerCase().includes(query) || email.startsWith(query)));
+    token.toLowerCase().startsWith(query) || (email !== veka.email && (matchesSearch(name, query) || email.startsWith(query)));
   const items = candidates.filter((each) => !QZ_UserSession.isUser(each.email) && matches(each));
   return typed && items.length > 0 ? { start: typed.index, items } : undefined;
 }

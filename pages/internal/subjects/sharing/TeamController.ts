@@ -3,6 +3,7 @@ import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { QZ_TeamMember } from '#common/records/members.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
 import { isValidEmailAddress } from '#common/utils/text.ts';
+import { matchesSearch } from '#contract/search.ts';
 
 /** The contacts of the user's company. Its operations reject with what the user should read. */
 export class TeamController {
@@ -20,8 +21,8 @@ export class TeamController {
 
   /** The members whose address or name holds the text. */
   filter(text: string): QZ_TeamMember[] {
-    const term = text.trim().toLowerCase();
-    return this.teamMembers.filter(({ userid, name }) => userid && [userid, name].some((each) => each?.toLowerCase().includes(term)));
+    const term = text.trim();
+    return this.teamMembers.filter(({ userid, name }) => userid && [userid, name].some((each) => matchesSearch(each, term)));
   }
 
   async addNewMember(text: string): Promise<void> {

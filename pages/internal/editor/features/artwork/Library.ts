@@ -1,3 +1,4 @@
+import { matchesSearch } from '#contract/search.ts';
 import './artwork.css';
 import { html, nothing, render, type TemplateResult } from 'lit';
 import { icon } from '#common/icons.ts';
@@ -147,7 +148,7 @@ export class Library {
       return html`<button class="qz-row artwork-pack" aria-current=${n === this.pack ? 'page' : nothing} @click=${choose}>${this.picture(n, cover)}${l}</button>`;
     };
     const show = (search: string) => {
-      const found = this.offered.filter(({ l }) => l.toLowerCase().includes(search.trim().toLowerCase()));
+      const found = this.offered.filter(({ l }) => matchesSearch(l, search));
       const rows = found.length > 0 ? found.map(row) : html`<p class="qz-tiles-note">No pack has this name.</p>`;
       render([searchField('Search packs', { value: search, write: show }), rows], element);
     };

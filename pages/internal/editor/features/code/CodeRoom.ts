@@ -10,6 +10,7 @@ import { busyLine, skeleton } from '#common/widgets/progress.ts';
 import { type CodeEntry, moveEntry } from '#contract/code-tree.ts';
 import { codeTypeOf } from '#contract/code-types.ts';
 import type { CodeFileRecord, CodeMetadata } from '#contract/records/CodeFileRecord.ts';
+import { matchesSearch } from '#contract/search.ts';
 import { pagePicture } from '../../window/page-picture.ts';
 import { type BuildController, longestFileName } from './BuildController.ts';
 import { iconOfType } from './convert-dialog.ts';
@@ -259,8 +260,8 @@ export class CodeRoom {
 
   private find(text: string): void {
     this.search = text;
-    const words = text.trim().toLowerCase();
-    this.tree.filter = words ? ({ label }) => label.toLowerCase().includes(words) : undefined;
+    const words = text.trim();
+    this.tree.filter = words ? ({ label }) => matchesSearch(label, words) : undefined;
   }
 
   private move(items: readonly TreeItem[], parent: TreeItem | undefined): void {

@@ -13,6 +13,7 @@ import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { skeleton } from '#common/widgets/progress.ts';
 import { alert, askText, confirm } from '#common/widgets/questions.ts';
 import type { TemplateRecord } from '#contract/records/DocumentRecord.ts';
+import { matchesSearch } from '#contract/search.ts';
 import { aiSource } from '../../components/base/ai-source.ts';
 import { toTree } from '../../powerups/writing/rich-text/ops.ts';
 import type { DocsState } from './DocsState.ts';
@@ -161,8 +162,8 @@ export class DocumentTemplates {
       this.search = search;
       dialog.redraw();
     };
-    const wanted = this.search.trim().toLowerCase();
-    const found = this.templateCollection?.filter(({ title, tags }) => [title, tags].some((text) => text?.toLowerCase().includes(wanted)));
+    const wanted = this.search.trim();
+    const found = this.templateCollection?.filter(({ title, tags }) => [title, tags].some((text) => matchesSearch(text, wanted)));
     const row = ({ id, title, tags }: Pick<TemplateRecord, 'id' | 'title' | 'tags'>) =>
       html`<button class="qz-entry" aria-pressed=${id === this.currentId} @click=${() => this.show(id)}>
         <span><b class="qz-clip">${title}</b><span class="qz-quiet qz-clip">${tags}</span></span>

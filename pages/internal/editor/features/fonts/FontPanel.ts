@@ -1,3 +1,4 @@
+import { matchesSearch } from '#contract/search.ts';
 import './fonts.css';
 import { html, nothing, render, type TemplateResult } from 'lit';
 import { defaultFont, type FontChoice, fontFamilyOf, listedFonts, quotedFamily, whenSheetReady } from '#common/fonts/local-fonts.ts';
@@ -54,7 +55,7 @@ export class FontPanel {
     const { list, fonts } = this;
     if (!list || !this.element.isConnected) return;
     const tab = fonts.currentFontType;
-    const shown = this.listed(tab)?.filter((font) => fontFamilyOf(font).toLowerCase().includes(this.search.trim().toLowerCase()));
+    const shown = this.listed(tab)?.filter((font) => matchesSearch(fontFamilyOf(font), this.search));
     const find = (search: string) => {
       this.search = search;
       this.renderNow();

@@ -2,6 +2,7 @@ import { QZ_Permission } from '#common/QZ_Permission.ts';
 import { QZ_Image } from '#common/records/QZ_Image.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { askText, confirm } from '#common/widgets/questions.ts';
+import { matchesSearch } from '#contract/search.ts';
 import type { ImageController } from './ImageController.ts';
 import { isImage } from './placing.ts';
 
@@ -42,10 +43,10 @@ export const imageListingOperations = {
 
   /** The entries that the search finds. A library of more than pictures lists all its files. */
   get foundImages(): QZ_Image[] {
-    const words = this.search.trim().toLowerCase();
+    const words = this.search.trim();
     const [only, other] = this.shownKinds;
     return this.imageCollection.filter(
-      ({ name, type }) => (other || only === 'file' || (type || 'image') === only) && name.toLowerCase().includes(words),
+      ({ name, type }) => (other || only === 'file' || (type || 'image') === only) && matchesSearch(name, words),
     );
   },
 

@@ -1,4 +1,5 @@
 import { smallButton } from '#common/widgets/controls.ts';
+import { matchesSearch } from '#contract/search.ts';
 import './layers.css';
 import { html, nothing } from 'lit';
 import { icon } from '#common/icons.ts';
@@ -191,7 +192,7 @@ export class LayersController implements Follower {
 
 /** Whether a search finds the layer by its label; words that begin with a colon, as ":images", ask for its kind. */
 function isFound({ label, owner }: Layer, words: string): boolean {
-  if (!words.startsWith(':')) return label.toLowerCase().includes(words);
+  if (!words.startsWith(':')) return matchesSearch(label, words);
   return !isGroup(owner) && `${owner.NAME} ${kindTitleOf(owner)}`.toLowerCase().includes(words.replace(/s$/, '').slice(1));
 }
 

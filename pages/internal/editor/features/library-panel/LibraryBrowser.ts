@@ -1,5 +1,6 @@
 import { LastQuestion } from '#common/utils/LastQuestion.ts';
 import { doAllThatIsDue } from '#common/utils/next-frame.ts';
+import { matchesSearch } from '#contract/search.ts';
 import type { LibraryItem, LibraryPack, LibraryPage, LibraryRequest, LibraryTab } from '../../components/library/LibraryProvider.ts';
 
 export interface Shop {
@@ -152,10 +153,10 @@ export class LibraryBrowser {
 
   /** The provider has searched already, or the names are compared here. */
   get groups(): LibraryGroup[] {
-    const term = this.last.query ? '' : this.search.trim().toLowerCase();
+    const term = this.last.query ? '' : this.search.trim();
     const groups = new Map<string, LibraryItem[]>();
     for (const item of this.items ?? []) {
-      if (term && !item.label.toLowerCase().includes(term)) continue;
+      if (term && !matchesSearch(item.label, term)) continue;
       const { group = '' } = item;
       const members = groups.get(group);
       if (members) members.push(item);

@@ -3,6 +3,7 @@ import { keyed } from 'lit/directives/keyed.js';
 import { icon } from '#common/icons.ts';
 import { searchField } from '#common/widgets/controls.ts';
 import { closePopover, openPopover, popoverElement } from '#common/widgets/popover.ts';
+import { matchesSearch } from '#contract/search.ts';
 import type { LibraryPack } from '../../components/library/LibraryProvider.ts';
 import type { LibraryBrowser } from './LibraryBrowser.ts';
 
@@ -22,7 +23,7 @@ export function choosePack(anchor: HTMLElement, browser: LibraryBrowser, focusSe
     </button>`;
   };
   const show = (search: string) => {
-    const found = browser.tab.packs.filter(({ name }) => name.toLowerCase().includes(search.trim().toLowerCase()));
+    const found = browser.tab.packs.filter(({ name }) => matchesSearch(name, search));
     const rows = found.length > 0 ? found.map(row) : html`<p class="qz-tiles-note">No pack has this name.</p>`;
     render([searchField('Search packs', { value: search, write: show }), html`<div class="qz-scroll">${rows}</div>`], element);
   };

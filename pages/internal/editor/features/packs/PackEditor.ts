@@ -13,6 +13,7 @@ import { skeleton } from '#common/widgets/progress.ts';
 import { confirm } from '#common/widgets/questions.ts';
 import { tabs } from '#common/widgets/tabs.ts';
 import type { PackFilter, SavedComponentRecord } from '#contract/records/SavedComponentRecord.ts';
+import { matchesSearch } from '#contract/search.ts';
 import { formProperty } from '#subjects/store/form.ts';
 import { OrderedRows } from './OrderedRows.ts';
 import type { PackController } from './PackController.ts';
@@ -132,7 +133,7 @@ export class PackEditor {
     const remove = () => packs.deleteComponentHandler(components.ticked).then(() => this.load());
     return [
       searchField('Search components', formProperty(this, 'search', this.redraw)),
-      components.draw(row, { isShown: ({ l }) => l.toLowerCase().includes(this.search.trim().toLowerCase()) }),
+      components.draw(row, { isShown: ({ l }) => matchesSearch(l, this.search) }),
       components.actions(filters.rows.length > 0 ? assign : nothing, toolButton('Delete', 'trash', remove)),
     ];
   }

@@ -3,6 +3,7 @@ import { icon } from '#common/icons.ts';
 import { problemText } from '#common/problems.ts';
 import { searchField, toolButton } from '#common/widgets/controls.ts';
 import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
+import { matchesSearch } from '#contract/search.ts';
 import { packIcon } from '../../window/pack-icon.ts';
 import type { PackController } from './PackController.ts';
 import type { Category } from './PackListState.ts';
@@ -43,7 +44,7 @@ export async function listPacks(packs: PackController): Promise<void> {
         search = text;
         dialog.redraw();
       };
-      const found = list.categories.filter(({ name }) => name.toLowerCase().includes(search.trim().toLowerCase()));
+      const found = list.categories.filter(({ name }) => matchesSearch(name, search));
       return html`<div class="qz-form">
         ${searchField('Search packs', { value: search, write })}
         <ul class="pack-list qz-scroll">

@@ -5,6 +5,7 @@ import { choice, searchField } from '#common/widgets/controls.ts';
 import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { emptyState } from '#common/widgets/empty-state.ts';
 import { busyLine } from '#common/widgets/progress.ts';
+import { matchesSearch } from '#contract/search.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { commentBadge, pagePicture } from '../../window/page-picture.ts';
@@ -93,9 +94,9 @@ export const overviewOperations = {
 
   /** A card for each page that viewers can reach and that the search admits. */
   listPageGrid(): unknown {
-    const words = this.gridSearch.trim().toLowerCase();
+    const words = this.gridSearch.trim();
     const all = this.editor.isViewing ? QZ_PagePool.getOffered() : QZ_PagePool.getPages().data;
-    const shown = all.filter((page) => !page.folder && !page.navHide && page.pageName.toLowerCase().includes(words));
+    const shown = all.filter((page) => !page.folder && !page.navHide && matchesSearch(page.pageName, words));
     const cardOf = (page: QZ_Page) =>
       card(
         { name: page.pageName, picture: html`${pagePicture(page)}`, tools: commentBadge(page.comments) },

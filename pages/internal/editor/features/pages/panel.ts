@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit';
 import { icon } from '#common/icons.ts';
 import { searchField, smallButton, toggleButton, toolButton } from '#common/widgets/controls.ts';
+import { matchesSearch } from '#contract/search.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import type { PageController } from './PageController.ts';
 
@@ -44,8 +45,8 @@ export const pagePanelOperations = {
 
   find(text: string): void {
     this.search = text;
-    const words = text.trim().toLowerCase();
-    this.treeview.filter = words ? ({ label }) => label.toLowerCase().includes(words) : undefined;
+    const words = text.trim();
+    this.treeview.filter = words ? ({ label }) => matchesSearch(label, words) : undefined;
     // After a search the selected page shows among the others again.
     if (!words && this.selectedPage) this.treeview.reveal(this.selectedPage.eid);
   },

@@ -11,6 +11,7 @@ import { sortable } from '#common/widgets/lists/sortable.ts';
 import { openMenu } from '#common/widgets/menu.ts';
 import { skeleton } from '#common/widgets/progress.ts';
 import { confirm } from '#common/widgets/questions.ts';
+import { matchesSearch } from '#contract/search.ts';
 import type { PowerupController } from './PowerupController.ts';
 
 /** The panel: the list of the project's power-ups, or the open one with the others above it. */
@@ -90,8 +91,8 @@ export const powerupViewOperations = {
 
   /** Draws the list of installed power-ups. Their order cannot be changed while a search leaves some out. */
   installedList(all: readonly QZ_Powerup[]): unknown {
-    const term = this.search.trim().toLowerCase();
-    const shown = this.listedPowerups.filter(({ name }) => name.toLowerCase().includes(term));
+    const term = this.search.trim();
+    const shown = this.listedPowerups.filter(({ name }) => matchesSearch(name, term));
     if (shown.length === 0)
       return html`<p class="powerup-none qz-quiet" role="status">${term ? 'No power-up has this name.' : 'None of them is for this view.'}</p>`;
     const reorder = (from: number, to: number) => {

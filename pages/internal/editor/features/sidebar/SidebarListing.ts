@@ -1,6 +1,7 @@
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { parseStored, readStoredText, writeStoredText } from '#common/utils/storage.ts';
 import type { Role } from '#contract/records/ProjectRecord.ts';
+import { matchesSearch } from '#contract/search.ts';
 import { isListed, type SlimProject, type SlimSpace } from './records.ts';
 
 /** The groups that are always fetched and cached, folded or not: their rows also stand in their home groups. */
@@ -182,12 +183,10 @@ export class SidebarListing {
       return { gid, title, expanded, items: expanded ? (loaded ?? []) : [], loading: expanded && !loaded };
     }
     const items = matchingRows(title, loaded ?? [], query);
-    return items.length > 0 || title.toLowerCase().includes(query)
-      ? { gid, title, expanded: items.length > 0, items, loading: false }
-      : null;
+    return items.length > 0 || matchesSearch(title, query) ? { gid, title, expanded: items.length > 0, items, loading: false } : null;
   }
 }
 
 /** A group whose own title matches keeps all its rows. */
 export const matchingRows = <Row extends { title: string }>(title: string, rows: Row[], query: string): Row[] =>
-  title.toLowerCase().includes(query) ? rows : rows.filter((row) => row.title.toLowerCase().includes(query));
+  matchesSearch(title, query) ? rows : rows.filter((row) => matchesSearch(row.title, query));

@@ -7,6 +7,7 @@ import type { QZ_Powerup } from '#common/records/catalogue.ts';
 import { QZ_StoreTemplate } from '#common/records/stored-components.ts';
 import { checkBox, choice, dropDown, searchField, toolButton } from '#common/widgets/controls.ts';
 import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
+import { matchesSearch } from '#contract/search.ts';
 import { storeOrders } from '#contract/store.ts';
 import { storeCard, storeItemPicture } from './cards.ts';
 import { ItemPage } from './ItemPage.ts';
@@ -217,8 +218,7 @@ export class StoreView {
     const { searchText } = this;
     const category = this.itemType === 'integration' && !searchText ? this.categories.integration : 'all';
     const found = storeIntegrationsCollection.filter(
-      (each) =>
-        ['all', each.category].includes(category) && `${each.name} ${each.description}`.toLowerCase().includes(searchText.toLowerCase()),
+      (each) => ['all', each.category].includes(category) && matchesSearch(`${each.name} ${each.description}`, searchText),
     );
     const draw = (each: Integration) => html`<button class="store-integration" @click=${() => this.use(each)}>
       ${icon(each.icon, 'large')}<span><b>${each.name}</b><span class="qz-quiet">${each.description}</span></span>

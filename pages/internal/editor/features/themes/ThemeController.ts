@@ -1,3 +1,4 @@
+import { matchesSearch } from '#contract/search.ts';
 import './themes.css';
 import { html, nothing, render } from 'lit';
 import { QZ_WireframeStoreManager } from '#common/managers.ts';
@@ -42,7 +43,7 @@ export class ThemeController {
     let [search, problem] = ['', ''];
     const show = (text = search) => {
       search = text;
-      const items = this.compTemplates.get(type)?.filter(({ name }) => name.toLowerCase().includes(text.trim().toLowerCase()));
+      const items = this.compTemplates.get(type)?.filter(({ name }) => matchesSearch(name, text));
       const note = items ? 'No theme has this name.' : problem || skeleton();
       render(
         html`<div class="qz-side-tools" @keydown=${grid.followSearch}>${searchField('Search themes', { value: text, write: show })}</div>

@@ -11,6 +11,7 @@ import {
   type TableValue,
 } from '#contract/powerups/boardtable/document.ts';
 import { formatDate, formatNumber } from '#contract/powerups/boardtable/values.ts';
+import { matchesSearch } from '#contract/search.ts';
 import type { TableMenu, TableMenuBuilder } from './TableMenu.ts';
 import { choiceTones, toneOf } from './types.ts';
 
@@ -163,6 +164,6 @@ export const selectMenu: TableMenuBuilder = (menu, { rowId = '', fieldId = '' })
     </div>`;
   };
   return html`${menu.head(found.field.name)}${menu.field('Find or add an option', { enter: take, finds: true })}
-    ${found.field.options?.filter(({ l }) => l.toLowerCase().includes(menu.sought)).map(row)}
+    ${found.field.options?.filter(({ l }) => matchesSearch(l, menu.sought)).map(row)}
     ${chosen.length > 0 ? menu.entry('Clear', { icon: 'x', run: () => write(undefined) }) : nothing}`;
 };

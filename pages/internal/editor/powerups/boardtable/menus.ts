@@ -22,6 +22,7 @@ import {
 import { isFillable } from '#contract/powerups/boardtable/operations.ts';
 import { displayText } from '#contract/powerups/boardtable/values.ts';
 import { nameOfType } from '#contract/powerups/boardtable.ts';
+import { matchesSearch } from '#contract/search.ts';
 import { aiFieldMenu, aiFillMenu, aiRowMenu } from './ai-menus.ts';
 import { fieldOptions } from './field-menus.ts';
 import { drawCellIcon, pickIcon } from './media.ts';
@@ -176,7 +177,7 @@ export const personMenu: TableMenuBuilder = (menu, { rowId = '', fieldId = '' })
   if (!subject) return undefined;
   const [present, people] = [fieldValueIn(subject.row, subject.field), menu.table.getMembers()];
   const assign = (id: string | undefined) => () => menu.table.setCell({ rowId, fieldId }, id);
-  const found = people.filter(({ name }) => name.toLowerCase().includes(menu.sought));
+  const found = people.filter(({ name }) => matchesSearch(name, menu.sought));
   const take = () => {
     const [first] = menu.sought ? found : [];
     if (!first) return;

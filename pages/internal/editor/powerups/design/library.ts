@@ -1,3 +1,4 @@
+import { matchesSearch } from '#contract/search.ts';
 import { colorThumb } from '../../components/library/color-thumb.ts';
 import type { LibraryItem, LibraryProvider } from '../../components/library/LibraryProvider.ts';
 import { sought } from '../../components/library/sought.ts';
@@ -60,7 +61,7 @@ export const libraryOf = (packs: readonly PiecePack[], find = libraryItem): Libr
     if (allPacks || pack === 'icons') await getIcons();
     if (!allPacks) return { items: await listed(packs.find(({ id }) => id === pack)?.items ?? []) };
     const words = sought(query);
-    const isCalled = (name: string) => name.toLowerCase().includes(words);
+    const isCalled = (name: string) => matchesSearch(name, words);
     const isTagged = ({ tags = '' }: LibraryPiece) => ` ${tags.toLowerCase()}`.replaceAll('-', ' ').includes(` ${words}`);
     // A search for charts finds all of them, and first the pack with that name. There are too many icons to begin with those.
     const rank = ({ id, name }: PiecePack) => (id === 'icons' ? 2 : isCalled(name) ? 0 : 1);

@@ -2,6 +2,7 @@ import { artworkURL } from '#common/records/asset-addresses.ts';
 import { fetchFromService } from '#common/remote.ts';
 import { cataloguePath, type StampCatalogue, stampFolder, templatePath, thumbPath } from '#contract/powerups/floor-plan/library.ts';
 import { type FloorPlan, registerStamps, type Stamp, stampOf } from '#contract/powerups/floor-plan.ts';
+import { matchesSearch } from '#contract/search.ts';
 import { loadSvg } from '../../components/base/svg-file.ts';
 
 /** The drawing of a stamp: its `inner` markup fills the `viewBox`. */
@@ -62,8 +63,8 @@ export function recentStamps({ assets }: StampCatalogue): readonly Stamp[] {
 
 /** Searches the stamps by key, name, and the other words for them. */
 export function findStamps({ assets }: StampCatalogue, search: string): readonly Stamp[] {
-  const words = search.trim().toLowerCase();
-  return assets.filter(({ key, label, aliases = [] }) => [key, label, ...aliases].some((name) => name.toLowerCase().includes(words)));
+  const words = search.trim();
+  return assets.filter(({ key, label, aliases = [] }) => [key, label, ...aliases].some((name) => matchesSearch(name, words)));
 }
 
 /** A plan to begin with. Rejects where it cannot be had. */

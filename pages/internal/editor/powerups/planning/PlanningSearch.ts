@@ -2,6 +2,7 @@ import { nothing } from 'lit';
 import { focusedElement } from '#common/utils/focus.ts';
 import { keyName } from '#common/utils/key-name.ts';
 import { searchField } from '#common/widgets/fields/text-fields.ts';
+import { matchesSearch } from '#contract/search.ts';
 import type { PowerUp } from '../base/PowerUp.ts';
 
 /** What the user searches for within a board. */
@@ -19,8 +20,8 @@ export class PlanningSearch {
 
   /** Whether an item with these texts is among those searched for. */
   isFound(...texts: (string | undefined)[]): boolean {
-    const query = this.query.trim().toLowerCase();
-    return !query || texts.some((text) => text?.toLowerCase().includes(query));
+    const query = this.query.trim();
+    return !query || texts.some((text) => matchesSearch(text, query));
   }
 
   field(): unknown {

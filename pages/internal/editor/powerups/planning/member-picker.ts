@@ -4,6 +4,7 @@ import { searchField } from '#common/widgets/fields/text-fields.ts';
 import { closePopover, openPopover, popoverElement } from '#common/widgets/popover.ts';
 import { clamp } from '#contract/clamp.ts';
 import type { Assignee, ProjectMember } from '#contract/powerups/planning.ts';
+import { matchesSearch } from '#contract/search.ts';
 import { assigneeAvatar, keyOf } from './item-parts.ts';
 
 export interface Assigning {
@@ -54,7 +55,7 @@ export function openMemberPicker(anchor: HTMLElement, { members, assignees, writ
     // Assigned people who are no members are listed too, so that they can be taken off.
     const strangers = assigned.filter((each) => !known.some((member) => keyOf(member) === keyOf(each)));
     const wanted = query.trim().toLowerCase();
-    const found = [...known, ...strangers].filter((each) => each.name?.toLowerCase().includes(wanted) || keyOf(each).includes(wanted));
+    const found = [...known, ...strangers].filter((each) => matchesSearch(each.name, wanted) || keyOf(each).includes(wanted));
     const rows = found.length > 0 ? found.map((each, index) => row(each, index, assigned)) : html`<p class="qz-quiet">No members found</p>`;
     const field = known.length > 0 ? searchField('Search members...', { value: query, write: search }) : nothing;
     render(html`${field}<div class="qz-scroll">${rows}</div>`, element);

@@ -5,6 +5,7 @@ import { searchField } from '#common/widgets/controls.ts';
 import { Tree } from '#common/widgets/lists/tree.ts';
 import type { TreeItem } from '#common/widgets/lists/tree-model.ts';
 import { isMenuKey, openMenu } from '#common/widgets/menu.ts';
+import { matchesSearch } from '#contract/search.ts';
 import { type Flag, type Thing, thingName } from '#stage/Scene.ts';
 import type { Stage } from '#stage/Stage.ts';
 import { layerItems, layerKeys } from './menus.ts';
@@ -165,9 +166,8 @@ export class LayersPanel {
 
   private find(text: string): void {
     this.search = text;
-    const words = text.trim().toLowerCase();
-    const isFound = ({ thing }: Row) =>
-      [thing.name, thing.label, thing.words, thing.kind].filter(Boolean).join(' ').toLowerCase().includes(words);
+    const words = text.trim();
+    const isFound = ({ thing }: Row) => matchesSearch([thing.name, thing.label, thing.words, thing.kind].filter(Boolean).join(' '), words);
     this.tree.filter = words ? isFound : undefined;
     this.stage.redraw();
   }

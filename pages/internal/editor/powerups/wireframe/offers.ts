@@ -1,3 +1,4 @@
+import { matchesSearch } from '#contract/search.ts';
 import type { LibraryItem } from '../../components/library/LibraryProvider.ts';
 import { sought } from '../../components/library/sought.ts';
 import { type CatalogueItem, catalog, commonWidgets } from './drawing/catalogue.ts';
@@ -38,7 +39,7 @@ export const iconWidgets = (): WidgetItem[] =>
 export function findItems(items: readonly WidgetItem[], search: string): readonly WidgetItem[] {
   const words = sought(search);
   return words
-    ? items.filter(({ label, group, payload }) => `${label} ${payload.key} ${group} ${furtherNames(payload)}`.toLowerCase().includes(words))
+    ? items.filter(({ label, group, payload }) => matchesSearch(`${label} ${payload.key} ${group} ${furtherNames(payload)}`, words))
     : items;
 }
 

@@ -2,6 +2,7 @@ import type { Editor } from '@tiptap/core';
 import { html } from 'lit';
 import { type IconName, icon } from '#common/icons.ts';
 import { OfferList } from '#common/widgets/OfferList.ts';
+import { matchesSearch } from '#contract/search.ts';
 import { blockTypesOf } from './block-types.ts';
 import { turnRowsInto } from './rows.ts';
 
@@ -67,9 +68,9 @@ export class SlashMenu {
   }
 
   private find(text: string): Offer[] {
-    const words = text.trim().toLowerCase();
+    const words = text.trim();
     if (/\s$/.test(text) && !words) return [];
-    return this.all.filter(({ label, words: more }) => `${label} ${more}`.toLowerCase().includes(words));
+    return this.all.filter(({ label, words: more }) => matchesSearch(`${label} ${more}`, words));
   }
 
   private take(offer: Offer): void {

@@ -3,6 +3,7 @@ import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { confirm } from '#common/widgets/questions.ts';
 import { type ArtifactEntry, artifactCategories } from '#contract/artifact-library.ts';
 import type { ArtifactDetails } from '#contract/rooms/artifact-library.ts';
+import { matchesSearch } from '#contract/search.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import type { QZ_Artifact_ID } from '#editor/powerups/artifact/QZ_Artifact_ID.ts';
@@ -63,7 +64,7 @@ export class QZ_ArtifactLibrary extends PagedListing<ArtifactEntry> {
     const { team, sort = 'popular', category = '' } = this.query;
     const search = this.searchText;
     const words = search.toLowerCase();
-    const searchCats = words ? artifactCategories.filter(({ l }) => l.toLowerCase().includes(words)).map(({ v }) => v) : [];
+    const searchCats = words ? artifactCategories.filter(({ l }) => matchesSearch(l, words)).map(({ v }) => v) : [];
     const asked = { tab: team ? 'team' : 'all', limit: PAGE_SIZE, offset: this.startIndex, sort, category };
     const { artifacts = [], categories } = await this.call({ ...asked, ...(search && { search, searchCats }) }, 'list');
     this.filled = categories ?? this.filled;

@@ -8,6 +8,7 @@ import { openMenu } from '#common/widgets/menu.ts';
 import { skeleton } from '#common/widgets/progress.ts';
 import { confirm } from '#common/widgets/questions.ts';
 import { type BrandKit, kitLogoOf, type LogoKind, logoKinds } from '#contract/brand-kits.ts';
+import { matchesSearch } from '#contract/search.ts';
 import type { OtherTab } from '#subjects/skills/SkillHost.ts';
 import { brandCall } from './brand-call.ts';
 import { KitForm } from './KitForm.ts';
@@ -62,7 +63,7 @@ export class KitManager implements OtherTab {
     clearTimeout(this.pause);
     this.typed = typed;
     this.pause = window.setTimeout(() => {
-      this.sought = typed.trim().toLowerCase();
+      this.sought = typed.trim();
       this.redraw();
     }, 400);
     this.redraw();
@@ -165,7 +166,7 @@ export class KitManager implements OtherTab {
 
   draw(): TemplateResult {
     const { kits, sought, problem } = this;
-    const shown = kits.kits.filter(({ name }) => name.toLowerCase().includes(sought));
+    const shown = kits.kits.filter(({ name }) => matchesSearch(name, sought));
     const list = () => {
       if (problem) return emptyState(problem, { icon: 'wifi-off' });
       if (!kits.loaded) return skeleton();

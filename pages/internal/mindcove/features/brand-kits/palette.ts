@@ -1,5 +1,6 @@
 import type { QZ_Image } from '#common/records/QZ_Image.ts';
 import { type BrandKit, type ColorRoles, colorRoles, kitLogoOf } from '#contract/brand-kits.ts';
+import { matchesSearch } from '#contract/search.ts';
 import { colorThumb } from '#editor/components/library/color-thumb.ts';
 import type { LibraryItem, LibraryPack } from '#editor/components/library/LibraryProvider.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
@@ -29,7 +30,7 @@ export function brandPack([first]: readonly BrandKit[]): LibraryPack | undefined
 
 /** The logos of all kits, and what else can be done with them, as far as they are called so. */
 export function brandItems(kits: readonly BrandKit[], component: BrandFrame, query: string): LibraryItem<BrandPayload>[] {
-  const sought = query.trim().toLowerCase();
+  const sought = query.trim();
   return kits.flatMap((kit) => {
     const { id: brandKit, name, logos } = kit;
     const colors = kitColors(kit);
@@ -41,14 +42,14 @@ export function brandItems(kits: readonly BrandKit[], component: BrandFrame, que
       { label: 'View kit', thumb: viewTile(colors), payload: { brandKit, brandView: true as const } },
     ];
     const group = kits.length > 1 ? name : '';
-    return items.filter(({ label }) => `${label}\n${name}`.toLowerCase().includes(sought)).map((item) => ({ ...item, group }));
+    return items.filter(({ label }) => matchesSearch(`${label}\n${name}`, sought)).map((item) => ({ ...item, group }));
   });
 }
 
 /** The colours of each kit that has some. */
 export const colourCards = (kits: readonly BrandKit[], query: string): LibraryItem<BrandPayload>[] =>
   kits
-    .filter(({ name, colors }) => colors.length > 0 && name.toLowerCase().includes(query.trim().toLowerCase()))
+    .filter(({ name, colors }) => colors.length > 0 && matchesSearch(name, query))
     .map((kit) => ({ label: kit.name, thumb: colorThumb(colorRoles(kitColors(kit))), payload: { brandKit: kit.id, brandColors: true } }));
 
 const picture = (width: number, height: number, content: string) =>

@@ -9,6 +9,7 @@ import { openMenu } from '#common/widgets/menu.ts';
 import { skeleton } from '#common/widgets/progress.ts';
 import { confirm } from '#common/widgets/questions.ts';
 import type { App } from '#contract/automations/catalogue.ts';
+import { matchesSearch } from '#contract/search.ts';
 import { appPicture } from '#subjects/connected-apps/app-picture.ts';
 import { keyForm, messageLine } from '#subjects/connected-apps/key-form.ts';
 import type { AIConnectors } from './AIConnectors.ts';
@@ -52,15 +53,14 @@ export async function openConnections(connectors: AIConnectors, surface: string)
 }
 
 function listOf(connectors: AIConnectors, surface: string, typed: string, dialog: Dialog<'help'>): unknown {
-  const sought = typed.trim().toLowerCase();
-  const textOf = ({ name, items, queries }: App) => [name, items, ...queries.map((query) => query.name)].join(' ').toLowerCase();
-  const found = connectors.apps.filter((app) => textOf(app).includes(sought));
+  const textOf = ({ name, items, queries }: App) => [name, items, ...queries.map((query) => query.name)].join(' ');
+  const found = connectors.apps.filter((app) => matchesSearch(textOf(app), typed));
   const section = (title: string, apps: readonly App[]) =>
     apps.length > 0
       ? html`<h3 class="qz-heading app-heading">${title}</h3><ul class="app-cards" aria-label=${title}>${apps.map((app) => card(connectors, surface, app, dialog))}</ul>`
       : nothing;
   if (found.length === 0)
-    return html`<p class="qz-quiet">${sought ? `No app matches “${typed.trim()}”.` : 'There are no apps to connect.'}</p>`;
+    return html`<p class="qz-quiet">${typed.trim() ? `No app matches “${typed.trim()}”.` : 'There are no apps to connect.'}</p>`;
   const isConnected = ({ connected, expired }: App) => connected || expired;
   return [
     section('Connected', found.filter(isConnected)),

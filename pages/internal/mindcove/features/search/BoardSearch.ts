@@ -1,3 +1,4 @@
+import { plainLetters } from '#contract/search.ts';
 import './search.css';
 import { html, nothing, render } from 'lit';
 import { icon } from '#common/icons.ts';
@@ -46,7 +47,7 @@ export class BoardSearch {
   private seek(words: string): void {
     this.words = words;
     this.at = -1;
-    const sought = words.trim().toLowerCase();
+    const sought = plainLetters(words.trim());
     const shown = this.editor.page?.childComponents.data.filter(({ isShown }) => isShown) ?? [];
     this.found = sought ? inReadingOrder(shown.flatMap((component) => findIn(component, sought))) : [];
     if (!this.isComing) void this.awaitPage();
@@ -130,13 +131,25 @@ const inReadingOrder = (found: readonly Found[]) =>
 
 function findIn(component: QZ_Component, sought: string): Found[] {
   const phrases = component instanceof ThreadPin ? component.entries.map(({ message }) => message ?? '') : phrasesOf(component);
-  const said = phrases.map((phrase) => phrase.replace(/\s+/g, ' ')).find((phrase) => phrase.toLowerCase().includes(sought));
+  const said = phrases.map((phrase) => phrase.replace(/\s+/g, ' ')).find((phrase) => plainLetters(phrase).includes(sought));
   if (said === undefined) return [];
-  const place = said.toLowerCase().indexOf(sought);
+  const place = placeOf(sought, said);
   // Begins with a whole word, unless that is as long as an address.
   const word = said.lastIndexOf(' ', Math.max(0, place - lettersBefore)) + 1;
   const start = place - word > 2 * lettersBefore ? place - lettersBefore : word;
   return [{ component, words: `${start > 0 ? '…' : ''}${said.slice(start, start + mostLetters)}` }];
+}
+
+/** Where the words begin that were found; a letter may be two without its accent. */
+function placeOf(sought: string, text: string): number {
+  let left = plainLetters(text).indexOf(sought);
+  let place = 0;
+  for (const letter of text) {
+    if (left <= 0) break;
+    left -= plainLetters(letter).length;
+    place += letter.length;
+  }
+  return place;
 }
 
 declare global {

@@ -29,6 +29,13 @@ test('Ctrl+F finds words on the board, and Enter goes from one place to the next
   expect(selected()).toEqual(['Beta one']);
 });
 
+test('words are found without their accents, and shown from where they begin', async () => {
+  await openTestBoard(storedNote('Für die Straße nach Łódź fährt im März Jürgen Müller mit', 0, 0));
+  await userEvent.click(document.getElementById('qzSearchBtn') as HTMLElement);
+  await userEvent.keyboard('muller');
+  await expect.poll(() => document.querySelector('.board-found')?.textContent?.trim()).toBe('…im März Jürgen Müller mit');
+});
+
 test('while the board still comes, nobody is told that it lacks the words', async () => {
   const { come } = await openComing();
   await userEvent.click(document.getElementById('qzSearchBtn') as HTMLElement);

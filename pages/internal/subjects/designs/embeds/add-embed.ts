@@ -1,3 +1,4 @@
+import { matchesSearch } from '#contract/search.ts';
 import '../designs.css';
 import { html, nothing } from 'lit';
 import { icon } from '#common/icons.ts';
@@ -52,7 +53,7 @@ export async function createNewDesignEmbedHandler(spaceId: string): Promise<void
       event.preventDefault();
       void create(dialog);
     };
-    const found = embedAppList.filter(({ name }) => name.toLowerCase().includes(form.search.trim().toLowerCase()));
+    const found = embedAppList.filter(({ name }) => matchesSearch(name, form.search));
     return html`<div class="design-embed-form">
       <div class="qz-form">
         <div class="qz-line">

@@ -5,6 +5,7 @@ import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { type OutsideItem, outsideIdOf } from '#contract/records/OutsideItem.ts';
+import { matchesSearch } from '#contract/search.ts';
 import { logs } from '../../workspaces/attempt.ts';
 import type { PickableTool, Setup } from './tools.ts';
 
@@ -68,8 +69,8 @@ export class ToolPicker {
 
   /** What the search admits; in a tree with the way that leads there. */
   private get found(): OutsideItem[] {
-    const term = this.search.trim().toLowerCase();
-    const matches = ({ name }: OutsideItem) => name.toLowerCase().includes(term);
+    const term = this.search.trim();
+    const matches = ({ name }: OutsideItem) => matchesSearch(name, term);
     if (!term || this.tool.searchesGroups) return this.items.filter(matches);
     const narrow = (item: OutsideItem): OutsideItem[] => {
       const children = item.children?.flatMap(narrow);

@@ -5,6 +5,7 @@ import type { AIStart } from '#contract/ai/start.ts';
 import type { PowerupRecord } from '#contract/records/PowerupRecord.ts';
 import { unnamedBoards } from '#contract/records/ProjectRecord.ts';
 import type { SiteMapTemplateRecord, StoreItemRecord } from '#contract/records/SavedComponentRecord.ts';
+import { matchesSearch } from '#contract/search.ts';
 import { boardCategories, boardMode, storeCategories } from '#contract/store.ts';
 import type { PageSize, ProjectFileKind } from '../../files/kinds.ts';
 import type { StartWish } from './ai/keep-start.ts';
@@ -98,8 +99,8 @@ export const blankStarts: readonly Start[] = [
 
 /** A search looks in all categories. */
 export function findStarts(starts: readonly Start[], type: string, text: string): Start[] {
-  const term = text.trim().toLowerCase();
-  if (term) return starts.filter(({ name, description = '' }) => `${name} ${description}`.toLowerCase().includes(term));
+  const term = text.trim();
+  if (term) return starts.filter(({ name, description = '' }) => matchesSearch(`${name} ${description}`, term));
   return starts.filter((start) => type === 'all' || start.type.includes(type));
 }
 

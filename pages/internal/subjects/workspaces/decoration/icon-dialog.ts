@@ -1,3 +1,4 @@
+import { matchesSearch } from '#contract/search.ts';
 import './decoration.css';
 import { html, nothing, type TemplateResult } from 'lit';
 import { problemText } from '#common/problems.ts';
@@ -103,8 +104,8 @@ class IconForm {
   /** What a text finds stands without the heads of its categories. */
   private search(text: string): void {
     this.text = text;
-    const term = text.trim().toLowerCase();
-    const found = (this.icons ?? []).filter(({ l }) => l.toLowerCase().includes(term));
+    const term = text.trim();
+    const found = (this.icons ?? []).filter(({ l }) => matchesSearch(l, term));
     const categories = term ? [''] : [...new Set(found.map(({ c }) => c))];
     const itemsOf = (category: string) => found.filter(({ c }) => term || c === category);
     this.hasMatches = found.length > 0;

@@ -5,6 +5,7 @@ import { fetchFromService } from '#common/remote.ts';
 import { shell } from '#common/shell.ts';
 import { keepKeysFromCanvas } from '#common/widgets/canvas-focus.ts';
 import type { Repository } from '#contract/powerups/code-session/record.ts';
+import { matchesSearch } from '#contract/search.ts';
 
 type Stage = 'loading' | 'soon' | 'connect' | 'repos' | 'error';
 
@@ -132,8 +133,8 @@ export class CloudSetup {
 
   private list(): TemplateResult {
     const { repos = [], filter, pick } = this.cloud;
-    const wanted = filter.trim().toLowerCase();
-    const shown = repos.filter(({ fullName }) => fullName.toLowerCase().includes(wanted)).slice(0, mostListed);
+    const wanted = filter.trim();
+    const shown = repos.filter(({ fullName }) => matchesSearch(fullName, wanted)).slice(0, mostListed);
     const picked = repos.find(({ fullName }) => fullName === pick);
     const row = ({ fullName }: Repository) => html`<button
       class="qz-row"

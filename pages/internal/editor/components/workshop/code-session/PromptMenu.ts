@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit';
 import { ref } from 'lit/directives/ref.js';
 import type { AgentCommand, MentionedItem } from '#contract/powerups/code-session/record.ts';
+import { matchesSearch } from '#contract/search.ts';
 import type { MessageField } from '#subjects/mentions/MessageField.ts';
 
 type Row = { readonly lead: string; readonly command: AgentCommand } | { readonly text: string; readonly item: MentionedItem };
@@ -127,7 +128,7 @@ export class PromptMenu {
   }
 
   private rowsFor(text: string): Omit<Menu, 'idx'> | undefined {
-    const includes = (words: string, query: string) => words.toLowerCase().includes(query.toLowerCase());
+    const includes = (words: string, query: string) => matchesSearch(words, query);
     if (/^\/\S*$/.test(text)) {
       const found = this.showing.commands().filter(({ lead }) => includes(lead, text.slice(1)));
       const first = found.toSorted((one, other) => Number(other.lead.startsWith(text)) - Number(one.lead.startsWith(text)));

@@ -1,3 +1,4 @@
+import { matchesSearch } from '#contract/search.ts';
 import './members.css';
 import { html, nothing } from 'lit';
 import { icon } from '#common/icons.ts';
@@ -22,7 +23,7 @@ export class QZ_MemberList_ID extends withProperties(Widget, list) {
   }
 
   filterMembers(searchText: string): void {
-    this.search = searchText.trim().toLowerCase();
+    this.search = searchText.trim();
     this.render();
   }
 
@@ -37,7 +38,7 @@ export class QZ_MemberList_ID extends withProperties(Widget, list) {
   /** Rows that the search leaves out still count for the height, which is everybody's. */
   protected content(): unknown {
     const members = memberEntries();
-    const isFound = ({ name }: MemberEntry) => name.toLowerCase().includes(this.search);
+    const isFound = ({ name }: MemberEntry) => matchesSearch(name, this.search);
     const row = (entry: MemberEntry, index: number) => {
       const place = () => this.createMemberItemComponent(entry, this.x + this.width + 24, this.y + 84 * index);
       return html`<li class="widget-row member-row ${isFound(entry) ? '' : 'is-left-out'}">

@@ -7,6 +7,7 @@ import { missingThenField } from '#contract/automations/saving.ts';
 import { firstTime } from '#contract/automations/schedule.ts';
 import { readApp } from '#contract/automations/source.ts';
 import { type SentencePart, todosOf } from '#contract/automations/todo.ts';
+import { matchesSearch } from '#contract/search.ts';
 import type { AutomationBuilder } from './AutomationBuilder.ts';
 import { howMenu } from './menu/how.ts';
 import { lastStepMenu } from './menu/last-step.ts';
@@ -167,7 +168,7 @@ export class PartMenu {
   }
 
   /** Whether the words of the search are in the text. */
-  finds = (text: string): boolean => text.toLowerCase().includes(this.state.search.trim().toLowerCase());
+  finds = (text: string): boolean => matchesSearch(text, this.state.search);
 
   // Times
 

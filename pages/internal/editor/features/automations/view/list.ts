@@ -10,6 +10,7 @@ import type { AutomationRun } from '#contract/automations/run.ts';
 import { sentenceText } from '#contract/automations/sentence.ts';
 import { thenPhrase } from '#contract/automations/wordings.ts';
 import { withCapitalFirst } from '#contract/automations/words.ts';
+import { matchesSearch } from '#contract/search.ts';
 import { appPicture } from '#subjects/connected-apps/app-picture.ts';
 import { deleteAutomation, duplicateAutomation, runAutomation, sendRun, toggleCard } from '../automation-actions.ts';
 import type { QZ_AutomationsController as Controller } from '../QZ_AutomationsController.ts';
@@ -76,9 +77,9 @@ function mine(controller: Controller): TemplateResult {
     };
     return html`<button aria-pressed=${filter === name} @click=${press}>${label}<span class="qz-count">${all.filter(has).length}</span></button>`;
   };
-  const says = (each: KeptAutomation) => `${each.name} ${sentenceText(each, catalogue)}`.toLowerCase();
+  const says = (each: KeptAutomation) => `${each.name} ${sentenceText(each, catalogue)}`;
   // The list of a board has neither chips nor a search.
-  const found = ofBoard ? all : all.filter((each) => filters[filter]?.has(each) && says(each).includes(query.trim().toLowerCase()));
+  const found = ofBoard ? all : all.filter((each) => filters[filter]?.has(each) && matchesSearch(says(each), query));
   const none = all.length > 0 ? 'No automation is like that.' : 'You have no automations yet.';
   return html`${all.length > 0 && !ofBoard ? html`<div class="qz-seg automations-chips" role="group" aria-label="Show">${Object.entries(filters).map(chip)}</div>` : nothing}
     ${all.flatMap((each) => need(controller, each) ?? [])}

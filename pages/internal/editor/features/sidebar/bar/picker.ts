@@ -2,6 +2,7 @@ import { html, nothing, render } from 'lit';
 import { type IconName, icon } from '#common/icons.ts';
 import { focusByArrow } from '#common/widgets/lists/arrow-keys.ts';
 import { closePopover, openPopover } from '#common/widgets/popover.ts';
+import { matchesSearch } from '#contract/search.ts';
 
 export interface PickerChoice {
   label: string;
@@ -48,7 +49,7 @@ export function openPicker(
   const list = () => element.querySelector('.qz-scroll') as HTMLElement;
   const draw = (text: string) => {
     const wanted = text.trim();
-    const shown = [typed?.(wanted) ?? [], choices.filter(({ label }) => label.toLowerCase().includes(wanted.toLowerCase()))].flat();
+    const shown = [typed?.(wanted) ?? [], choices.filter(({ label }) => matchesSearch(label, wanted))].flat();
     const filter = ({ target }: Event) => draw((target as HTMLInputElement).value);
     const field = html`<label class="qz-field">${icon('search')}<input autofocus ?data-passing=${!typed} aria-label=${search} placeholder=${search} @input=${filter} @keydown=${useKey} /></label>`;
     render(

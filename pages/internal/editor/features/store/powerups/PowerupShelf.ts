@@ -1,3 +1,4 @@
+import { matchesSearch } from '#contract/search.ts';
 import './powerups.css';
 import { html, nothing } from 'lit';
 import { icon } from '#common/icons.ts';
@@ -49,7 +50,7 @@ export class PowerupShelf {
     if (state === 'failed') return emptyState('The power-ups could not be loaded', { icon: 'plug', actions: again });
     const words = searchText.toLowerCase().split(/\s+/).filter(Boolean);
     const isFound = ({ name, description, category }: QZ_Powerup) =>
-      words.every((word) => `${name} ${description} ${category}`.toLowerCase().includes(word));
+      words.every((word) => matchesSearch(`${name} ${description} ${category}`, word));
     const all = (isFirstView ? store.powerupStoreDiscoverCollection : store.powerupStoreCollection) ?? [];
     const shown = all.filter(
       (powerup) => isFound(powerup) && (isFirstView || searchText || category === 'all' || powerup.category.includes(category)),

@@ -1,3 +1,4 @@
+import { matchesSearch } from '#contract/search.ts';
 import './rich-text.css';
 import { html, nothing, render } from 'lit';
 import { searchField } from '#common/widgets/controls.ts';
@@ -23,7 +24,7 @@ export function showContents(anchor: HTMLElement, { headings, go, hasTop }: List
     return html`<button class="qz-row" style="--depth: ${depth}" @click=${leave}><span class="qz-clip">${text}</span></button>`;
   };
   const filterTopics = (value: string) => {
-    const found = named.filter(({ textContent }) => textContent.toLowerCase().includes(value.trim().toLowerCase()));
+    const found = named.filter(({ textContent }) => matchesSearch(textContent, value));
     const none = html`<p class="qz-quiet">${named.length > 0 ? 'No heading has this text.' : 'The headings of the document are listed here.'}</p>`;
     const search = searchField('Search headings', { value, write: filterTopics }, { id: 'qzTOCSearch' });
     const rows = found.map(({ textContent, dataset }) => row(textContent, dataset.num, dataset.id));
