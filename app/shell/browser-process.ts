@@ -35,7 +35,7 @@ export async function startBrowser(settings: BrowserSettings, port: number, addr
   writeFirstPreferences(settings.profileFolder);
   const browser = spawn(settings.program, [...flags(settings, port), `--app=${address}`], {
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
-    env: withAllLetters(process.env),
+    env: settings.isHeadless ? { ...withAllLetters(process.env), ...unheard } : withAllLetters(process.env),
     // Ctrl+C in a terminal goes to the main process, which then closes the windows in order.
     detached: true,
   });
@@ -56,6 +56,9 @@ export async function startBrowser(settings: BrowserSettings, port: number, addr
   listens.catch(() => {});
   return { process: browser, protocol, listens };
 }
+
+/** Screen readers on Linux list every browser that offers itself to them, also one without windows. */
+const unheard = { ACCESSIBILITY_ENABLED: '0' };
 
 /** The environment for the browser. On Linux it writes the names of files in the encoding of its locale, and loses what that lacks. */
 function withAllLetters({ LC_ALL, ...env }: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
@@ -81,7 +84,15 @@ function flags({ windowClass, profileFolder, isHeadless, isOnline, debuggingPort
     '--remote-debugging-pipe',
     ...(debuggingPort === undefined ? [] : [`--remote-debugging-port=${debuggingPort}`]),
     // Nobody sees how such a browser moves its own bars and buttons.
-    ...(isHeadless ? ['--headless=new', '--screen-info={1600x1000}', '--window-size=1280,800', '--animation-duration-scale=0'] : []),
+    ...(isHeadless
+      ? [
+          '--headless=new',
+          '--screen-info={1600x1000}',
+          '--window-size=1280,800',
+          '--animation-duration-scale=0',
+          '--disable-renderer-accessibility',
+        ]
+      : []),
     ...sandboxFlags(),
     ...quiet,
   ];
