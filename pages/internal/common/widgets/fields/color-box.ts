@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { styleMap } from 'lit/directives/style-map.js';
 import { icon } from '../../icons.ts';
+import { colorLabel, colorName } from '../../utils/color-name.ts';
 import { colorNotation } from './color-notation.ts';
 import { openColorPicker } from './color-picker.ts';
 import { edits, settled } from './edit.ts';
@@ -35,6 +36,7 @@ export function colorBox(label: string, property: ColorProperty, options: ColorO
     <input
       id=${options.id ?? nothing}
       aria-label=${label}
+      aria-description=${colorName(value ?? '') || nothing}
       data-tooltip
       data-passing
       spellcheck="false"
@@ -72,7 +74,7 @@ export function gradientBox(
 export function colorButton(label: string, property: Property<string>, { palette }: ColorOptions = {}): TemplateResult {
   const pick = ({ currentTarget }: Event) => openColorPicker(currentTarget as HTMLElement, label, property, palette);
   const style = styleMap({ '--color': property.value ?? 'transparent' });
-  return html`<button type="button" class="qz-tool" aria-label=${label} aria-haspopup="dialog" style=${style} @click=${pick}>
+  return html`<button type="button" class="qz-tool" aria-label=${label} aria-description=${colorName(property.value ?? '') || nothing} aria-haspopup="dialog" style=${style} @click=${pick}>
     <i class="qz-swatch"></i>
   </button>`;
 }
@@ -80,6 +82,6 @@ export function colorButton(label: string, property: Property<string>, { palette
 /** Swatches to pick a colour with one press; the present one is marked. */
 export function swatches(label: string, { value, write }: Property<string>, colors: readonly string[]): TemplateResult {
   const swatch = (color: string) =>
-    html`<button type="button" class="qz-swatch" aria-label=${color} aria-pressed=${color === value} style="--color: ${color}" @click=${() => write(color)}></button>`;
+    html`<button type="button" class="qz-swatch" aria-label=${colorLabel(color)} aria-pressed=${color === value} style="--color: ${color}" @click=${() => write(color)}></button>`;
   return html`<div class="qz-swatches is-wide" role="group" aria-label=${label}>${colors.map(swatch)}</div>`;
 }

@@ -46,7 +46,7 @@ test.each([
 test.each([
   { label: 'Saturation and brightness', position: { x: 230, y: 10 }, written: /^#0AED/ },
   { label: 'Opacity', position: { x: 120, y: 6 }, written: /^#43A785(7|8)\w$/ },
-  { label: '#E5484D', position: { x: 5, y: 5 }, written: /^#E5484D$/ },
+  { label: 'Red, #E5484D', position: { x: 5, y: 5 }, written: /^#E5484D$/ },
 ])('a press on $label writes one colour', async ({ label, position, written }) => {
   await openPicker();
   await userEvent.click(page.getByLabelText(label, { exact: true }), { position });

@@ -3,6 +3,7 @@ import { html, nothing, render, type TemplateResult } from 'lit';
 import { live } from 'lit/directives/live.js';
 import { styleMap } from 'lit/directives/style-map.js';
 import { clamp } from '#contract/clamp.ts';
+import { colorLabel } from '../../utils/color-name.ts';
 import { restShortcuts, wakeShortcuts } from '../canvas-focus.ts';
 import { focusByArrow } from '../lists/arrow-keys.ts';
 import { placeBesideWork } from '../place-beside-work.ts';
@@ -230,7 +231,7 @@ class ColorPicker {
         class="qz-swatch"
         style=${styleMap({ '--color': color })}
         data-tooltip
-        aria-label=${color}
+        aria-label=${colorLabel(color)}
         aria-pressed=${live(String(color.toUpperCase() === this.hex))}
         tabindex=${index === current ? 0 : -1}
         @click=${() => this.pick(color)}

@@ -18,7 +18,7 @@ test.each([
   ['LineDisc', {}, type('Line width', '4'), { lineWidth: 4 }],
   ['VerticalBracket_html', {}, click('Points right'), { directionType: 'right' }],
   ['ChatBubble', {}, press('Faces right'), { face: 'right' }],
-  ['Callout', {}, press('#FFAFAF'), { fillColors: ['#FFAFAF', '#FFE976'] }],
+  ['Callout', {}, press('Pink, #FFAFAF'), { fillColors: ['#FFAFAF', '#FFE976'] }],
   ['Draw', {}, inToolbar('Own colour'), { colorEnabled: true }],
   ['Draw', { ...drawnSize, ...resized }, inToolbar('Revert to original size'), { esize: drawnSize.originalEsize }],
 ])('a control of %s %j changes all that are selected in one step, which co-editors hear of', async (kind, start, use, expected) => {

@@ -13,7 +13,11 @@ beforeEach(async () => {
   canvas = await canvasAtHand();
 });
 
-const press = (name: string) => screen.getByRole('toolbar').getByRole('button', { name, exact: true }).click();
+const press = (name: string) =>
+  screen
+    .getByRole('toolbar')
+    .getByRole('button', { name, exact: !name.startsWith('#') })
+    .click();
 /** A colour lies at hand, the rest behind the last button. */
 async function change(name: string) {
   if (name.startsWith('#')) return press(name);

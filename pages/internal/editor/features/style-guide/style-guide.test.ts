@@ -34,7 +34,7 @@ test('a colour, a font and an icon are each replaced on all of the page in one s
     { hex: '#AABBCC', count: 2 },
     { hex: '#FFFFFF', count: 1 },
   ]);
-  await button('#E5484D').click();
+  await button('Red, #E5484D').click();
   await userEvent.keyboard('{Escape}');
   expect([one.fillColors, two.fontColor]).toEqual([['#E5484D', '#123456'], '#E5484D']);
 
