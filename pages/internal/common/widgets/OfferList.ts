@@ -1,13 +1,16 @@
 import { html, render } from 'lit';
+import { focusedElement } from '../utils/focus.ts';
 import { floatingParent } from './dialog.ts';
 
 type Edges = Pick<DOMRect, 'left' | 'top' | 'bottom'>;
 
-/** A list of completions beside a text field. The field keeps the keys, and hands them on to `press`. */
+/** A list of completions beside a text field. The field keeps the focus and the keys, and hands them on to `press`. */
 export class OfferList<Offer> {
   private readonly element: HTMLElement;
   private offers: readonly Offer[] = [];
   private chosen = 0;
+  /** The field that is written in while the list shows. */
+  private field: HTMLElement | undefined;
 
   constructor(
     label: string,
@@ -31,15 +34,14 @@ export class OfferList<Offer> {
     if (offers.length !== this.offers.length) this.chosen = 0;
     this.offers = offers;
     if (offers.length === 0) {
-      this.element.remove();
+      this.close();
       return;
     }
-    this.draw();
     const { element } = this;
-    if (!element.isConnected) {
-      floatingParent().append(element);
-      element.showPopover();
-    }
+    const isNew = !element.isConnected;
+    if (isNew) floatingParent().append(element);
+    this.draw();
+    if (isNew) element.showPopover();
     const { offsetHeight, offsetWidth } = element;
     const y = bottom + 6 + offsetHeight < innerHeight ? bottom + 6 : Math.max(8, top - 6 - offsetHeight);
     Object.assign(element.style, { left: `${Math.max(8, Math.min(left, innerWidth - offsetWidth - 8))}px`, top: `${y}px` });
@@ -48,6 +50,7 @@ export class OfferList<Offer> {
   close(): void {
     this.offers = [];
     this.element.remove();
+    this.tell();
   }
 
   /** True for a key that it has used. */
@@ -76,6 +79,16 @@ export class OfferList<Offer> {
       return html`<div class="qz-row" role="option" aria-selected=${index === this.chosen} @pointerdown=${press} @mousedown=${keepFocus}>${this.row(offer)}</div>`;
     });
     render(rows, this.element);
+    this.tell();
+  }
+
+  /** A screen reader reads the chosen offer as if it had the focus. */
+  private tell(): void {
+    const offer = this.element.isConnected ? this.element.querySelector('[aria-selected="true"]') : null;
+    if (offer) this.field ??= (focusedElement() as HTMLElement | null) ?? undefined;
+    if (!this.field) return;
+    Object.assign(this.field, { ariaAutoComplete: offer && 'list', ariaActiveDescendantElement: offer });
+    if (!offer) this.field = undefined;
   }
 }
 
