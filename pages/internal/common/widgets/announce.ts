@@ -1,6 +1,9 @@
 import { floatingParent } from './dialog.ts';
 
 let region: HTMLElement | undefined;
+let waiting: ReturnType<typeof setTimeout> | undefined;
+/** In milliseconds. Of words that come along with their region, many readers say nothing. */
+const noticed = 100;
 
 /** Announces to a screen reader what others see. */
 export function announce(text: string): void {
@@ -9,7 +12,16 @@ export function announce(text: string): void {
     region.className = 'qz-unseen';
     region.role = 'status';
   }
+  const { textContent: last } = region;
   const parent = floatingParent();
-  if (region.parentElement !== parent) parent.append(region);
-  region.textContent = text;
+  const isNew = region.parentElement !== parent;
+  if (isNew) {
+    region.textContent = '';
+    parent.append(region);
+  }
+  clearTimeout(waiting);
+  // The same words again are no change, of which a reader would hear.
+  const say = () => Object.assign(region as HTMLElement, { textContent: text === last ? `${text}\u00a0` : text });
+  if (isNew) waiting = setTimeout(say, noticed);
+  else say();
 }
