@@ -2,6 +2,7 @@ import { render } from 'lit';
 import type { Box, Point } from '#common/utils/geometry.ts';
 import { inNextFrame, notInNextFrame } from '#common/utils/next-frame.ts';
 import { isMenuKey } from '#common/widgets/menu.ts';
+import { type Told, tellSelected } from '#common/widgets/tell-selected.ts';
 import type { AnswerOf, FieldsOf } from '#contract/powerups/document.ts';
 import { Chip } from './Chip.ts';
 import { Clipboard } from './Clipboard.ts';
@@ -189,6 +190,19 @@ export class Stage<Document = unknown> {
     this.redraw();
   }
 
+  /** What is selected, for those who hear it. */
+  get told(): Told | undefined {
+    const { things } = this.selection;
+    const named = things
+      .slice(0, 10)
+      .map((thing) => [thing.name ?? thing.words, thing.isLocked && 'locked'].filter(Boolean).join(', ') || thing.label);
+    const [only, other] = things;
+    if (!only) return undefined;
+    const id = things.map((thing) => thing.id).join(' ');
+    if (other) return { id, words: `${things.length} selected: ${named.join(', ')}`, kind: 'selection' };
+    return { id, words: named.join(), kind: only.name || only.words ? only.label : 'element' };
+  }
+
   private followSelection(): void {
     const { writing, selection } = this;
     if (writing.id !== undefined && !selection.ids.includes(writing.id)) writing.end();
@@ -202,6 +216,8 @@ export class Stage<Document = unknown> {
     this.tools.style.setProperty('--stage-px', `${this.view.px(1)}px`);
     this.element.style.cursor = this.mode?.cursor ?? '';
     render(overlay(this, matches), this.tools);
+    if (!this.held)
+      tellSelected(this.element, this.told, this.tools.querySelector('.stage-outline:not(.is-ground, .is-open, .is-hovered)'));
     if (!isComplete) this.redraw();
     this.events.dispatchEvent(new Event('drawn'));
   }

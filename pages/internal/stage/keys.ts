@@ -1,8 +1,6 @@
 import { keyName } from '#common/utils/key-name.ts';
-import { announce } from '#common/widgets/announce.ts';
 import { keyTable } from '#common/widgets/command.ts';
 import { nudgeKeys } from './Nudge.ts';
-import { thingName } from './Scene.ts';
 import type { Stage } from './Stage.ts';
 import { stageCommands } from './stage-commands.ts';
 
@@ -13,8 +11,8 @@ export const stageKeys: Keys = {
   Escape: (stage) => leave(stage),
   Enter: (stage) => open(stage),
   ...nudgeKeys(nudge),
-  'Alt+ArrowRight': (stage) => next(stage, 1),
-  'Alt+ArrowLeft': (stage) => next(stage, -1),
+  'Alt+ArrowRight': ({ commands }) => commands.selectNext(1),
+  'Alt+ArrowLeft': ({ commands }) => commands.selectNext(-1),
   'Ctrl+l': ({ commands }) => commands.setFlag('locked', true),
   ...keyTable<Stage>(Object.values(stageCommands)),
 };
@@ -74,10 +72,5 @@ function open(stage: Stage<unknown>): void {
   const [member] = thing?.isGroup ? scene.childrenOf(thing.id) : [];
   if (member) selection.select([member.id]);
   else if (thing) stage.open(thing.id);
-  else next(stage, 1);
-}
-
-function next({ commands, selection }: Stage<unknown>, step: 1 | -1): void {
-  commands.selectNext(step);
-  announce(selection.things.map((thing) => `${thingName(thing)}${thing.isLocked ? ', locked' : ''}`).join(', '));
+  else stage.commands.selectNext(1);
 }

@@ -48,6 +48,10 @@ export function addUnseenField(host: HTMLElement, { takesLetters, place }: Wishe
   return follow;
 }
 
+/** The field, once there is one. */
+export const unseenFieldOf = (host: HTMLElement): HTMLElement | null | undefined =>
+  host.shadowRoot?.querySelector<HTMLElement>('[data-unseen]');
+
 function makeField(host: HTMLElement, place: Wishes['place']): HTMLTextAreaElement {
   const field = Object.assign(document.createElement('textarea'), { tabIndex: -1, spellcheck: false, autocomplete: 'off' });
   field.dataset.unseen = '';
@@ -92,6 +96,7 @@ function makeField(host: HTMLElement, place: Wishes['place']): HTMLTextAreaEleme
   // The way back by Shift and Tab would end at the host, and so here again.
   field.addEventListener('focus', () => {
     for (const { name, value } of host.attributes) if (/^(role|aria-(label|description))$/.test(name)) field.setAttribute(name, value);
+    field.ariaActiveDescendantElement = host.ariaActiveDescendantElement;
     host.tabIndex = -1;
   });
   field.addEventListener('blur', () => {

@@ -10,6 +10,7 @@ import { toggleLetters } from '../edit/styling.ts';
 import { selectableItems } from '../selection/selection.ts';
 import { canZoom } from '../view/zoom.ts';
 import type { EditorCommand } from './command.ts';
+import { saying, sayingStep } from './saying.ts';
 
 const isSeveral = ({ selectedItems }: EditorController) => selectedItems.length > 1;
 const lockedOn = ({ page }: EditorController) => (page ? [...page.childComponents, ...page.groupManager.groups].filter(isLocked) : []);
@@ -20,14 +21,14 @@ const letters = (label: string, icon: IconName, key: string, name: Parameters<ty
 
 const arranging = arrangeCommands<EditorController>(
   {
-    duplicate: ({ editManager }) => editManager.duplicateComponent(),
-    delete: ({ editManager }) => editManager.deleteComponent(),
-    group: ({ editManager }) => groupComponents(editManager),
-    ungroup: ({ editManager }) => ungroupComponents(editManager),
-    forward: ({ editManager }) => editManager.sendForward(),
-    backward: ({ editManager }) => editManager.sendBackward(),
-    front: ({ editManager }) => editManager.sendFront(),
-    back: ({ editManager }) => editManager.sendBack(),
+    duplicate: saying('Duplicated', ({ editManager }) => editManager.duplicateComponent()),
+    delete: saying('Deleted', ({ editManager }) => editManager.deleteComponent()),
+    group: saying('Grouped', ({ editManager }) => groupComponents(editManager)),
+    ungroup: saying('Ungrouped', ({ editManager }) => ungroupComponents(editManager)),
+    forward: saying('Brought forward:', ({ editManager }) => editManager.sendForward()),
+    backward: saying('Sent backward:', ({ editManager }) => editManager.sendBackward()),
+    front: saying('Brought to the front:', ({ editManager }) => editManager.sendFront()),
+    back: saying('Sent to the back:', ({ editManager }) => editManager.sendBack()),
   },
   { forward: 'Bring Forward', backward: 'Send Backward', front: 'Bring Front', back: 'Send Back' },
   { group: isSeveral, ungroup: ({ selectedItems }) => selectedItems.some(isGroup) },
@@ -53,15 +54,15 @@ export const canvasCommands = {
     isOffered: ({ selectedItems }) => selectedItems.length === 2,
     run: ({ editManager, selectedItems }) => selectedItems.length === 2 && editManager.repeatComponent(),
   },
-  copy: { label: 'Copy', icon: 'copy', keys: ['Ctrl+c'], run: ({ editManager }) => editManager.copyComponent() },
-  cut: { label: 'Cut', icon: 'scissors', keys: ['Ctrl+x'], run: ({ editManager }) => editManager.cutComponent() },
+  copy: { label: 'Copy', icon: 'copy', keys: ['Ctrl+c'], run: saying('Copied', ({ editManager }) => editManager.copyComponent()) },
+  cut: { label: 'Cut', icon: 'scissors', keys: ['Ctrl+x'], run: saying('Cut', ({ editManager }) => editManager.cutComponent()) },
   copyStyles: { label: 'Copy Styles', icon: 'color-picker', keys: ['Ctrl+Shift+c'], run: ({ editManager }) => editManager.copyStyles() },
   pasteStyles: {
     label: 'Paste Styles',
     icon: 'paint',
     keys: ['Ctrl+Shift+v'],
     isIdle: ({ editManager }) => !editManager.copyStylesComp,
-    run: ({ editManager }) => editManager.pasteStyles(),
+    run: saying('Pasted the styles to', ({ editManager }) => editManager.pasteStyles()),
   },
   bold: letters('Bold', 'bold', 'Ctrl+b', 'fontWeight'),
   italic: letters('Italic', 'italic', 'Ctrl+i', 'fontStyle'),
@@ -76,14 +77,14 @@ export const canvasCommands = {
     isIdle: ({ selectedItems }) => selectedItems.every((item) => isGroup(item) || item.angle === 0),
     run: ({ editManager }) => editManager.resetRotation(),
   },
-  lock: { label: 'Lock', icon: 'lock', keys: ['Ctrl+l'], run: ({ editManager }) => editManager.lockComponent() },
+  lock: { label: 'Lock', icon: 'lock', keys: ['Ctrl+l'], run: saying('Locked', ({ editManager }) => editManager.lockComponent()) },
   unlock: {
     label: 'Un-Lock',
     icon: 'lock-open',
     keys: ['Ctrl+Shift+l'],
     isOffered: () => qz_main.IDEAMODE === true,
     isIdle: ({ selectedItems }) => !selectedItems.some(isLocked),
-    run: ({ editManager }) => editManager.unLockComponent(),
+    run: saying('Unlocked', ({ editManager }) => editManager.unLockComponent()),
   },
   unlockAll: {
     label: 'Un-Lock all',
@@ -100,14 +101,14 @@ export const canvasCommands = {
     icon: 'arrow-back-up',
     keys: ['Ctrl+z'],
     isIdle: ({ page }) => !page?.undo.length,
-    run: QZ_ChangeManager.execUndo,
+    run: sayingStep('Undone', 'Nothing to undo', QZ_ChangeManager.execUndo),
   },
   redo: {
     label: 'Redo',
     icon: 'arrow-forward-up',
     keys: ['Ctrl+y', 'Ctrl+Shift+z'],
     isIdle: ({ page }) => !page?.redo.length,
-    run: QZ_ChangeManager.execRedo,
+    run: sayingStep('Redone', 'Nothing to redo', QZ_ChangeManager.execRedo),
   },
   selectAll: {
     label: 'Select all',

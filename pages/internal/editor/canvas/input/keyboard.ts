@@ -1,11 +1,14 @@
 import { focusedElement, isTextField, targetOf } from '#common/utils/focus.ts';
 import { keyName } from '#common/utils/key-name.ts';
 import { addUnseenField } from '#common/utils/unseen-field.ts';
+import { announce } from '#common/widgets/announce.ts';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
+import { toldItems } from '../../components/base/told.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { followers } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
+import { teller } from '../selection/telling.ts';
 import { openPanelByKey } from '../view/side-panels.ts';
 import { keysOf } from './command.ts';
 import { canvasKeys } from './keys.ts';
@@ -79,6 +82,7 @@ export const keyboardOperations = {
       takesLetters: () => this.takesLetters,
       place: () => this.getSelectedComponents()[0]?.element,
     });
+    const tell = teller(this, field);
     let known: Owner | undefined;
     const follow = () => {
       field.ariaDescription = this.isEditing ? editingKeys : viewingKeys;
@@ -89,7 +93,9 @@ export const keyboardOperations = {
       known = item;
       if (isFree && this.takesLetters) focusCanvas(focused ?? document.body);
       followLetters();
+      tell();
     };
+    field.addEventListener('focusin', tell);
     // After a press on the canvas the browser takes the focus away, as nothing there has one.
     document.addEventListener('focusout', () => setTimeout(follow), options);
     const drawn = () => [this.selectorResize, this.view].filter((each) => each != null);
@@ -171,7 +177,12 @@ export const keyboardOperations = {
     // What the menu pastes comes where that was opened.
     const isPasted = this.editManager.pasteComponent(false, text, event.isTrusted ? null : this.menuPlace);
     const place = this.placeAtPointer;
-    if (text) void isPasted.then((isPasted) => (isPasted ? undefined : this.pasteText(text, place)));
+    const before = this.selectedItems;
+    const say = () => {
+      const { selectedItems: items } = this;
+      if (items.length > 0 && items.some((item) => !before.includes(item))) announce(`Pasted ${toldItems(items)}`);
+    };
+    void isPasted.then((isPasted) => (isPasted || !text ? undefined : this.pasteText(text, place))).then(say);
   },
 } satisfies ThisType<EditorController>;
 
@@ -198,10 +209,10 @@ function isForControl({ ctrlKey, metaKey }: KeyboardEvent, target: Element | nul
   return target.matches(':focus-visible') || isTextField(target);
 }
 
-/** Escape leads from the sides, the bars and the tools of a stage back to the canvas. */
+/** Escape leads from the sides, the bars, the tools of a stage and what stands on the page back to the canvas. */
 function leavePanel(event: KeyboardEvent): void {
   const control = event.target as Element;
-  if (!control.closest('.qz-side, .qz-bar, .qz-float.is-dock, .editor-quick-settings, [data-stage]')) return;
+  if (!control.closest('.qz-side, .qz-bar, .qz-float.is-dock, .editor-quick-settings, [data-stage], .qzWFCompCls')) return;
   event.preventDefault();
   focusCanvas(control);
 }

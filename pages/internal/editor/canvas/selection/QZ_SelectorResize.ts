@@ -6,7 +6,7 @@ import { areOverlapping, getCorner } from '#common/utils/geometry.ts';
 import { cursorOf, type Side, sides } from '#stage/sides.ts';
 import type { Handle } from '../../model/Handle.ts';
 import { isGroup, isPresent, type Owner } from '../../model/PropertyStore.ts';
-import { type Follower, followers, type Redrawable } from '../../model/render-queue.ts';
+import { type Follower, followers, type Redrawable, renderFollowers } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
 import { QZ_Selector } from './QZ_Selector.ts';
 import { isRotatable, shownSides } from './sides.ts';
@@ -48,6 +48,7 @@ export class QZ_SelectorResize implements Follower {
     this.showFrame();
     followers.add(this);
     this.renderNow();
+    renderFollowers(this);
   }
 
   private showFrame(): void {

@@ -1,9 +1,11 @@
 import type { Point } from '#common/utils/geometry.ts';
+import { announce } from '#common/widgets/announce.ts';
 import type { NudgedThings } from '#stage/Nudge.ts';
 import { moveAlong, reach, snapWithoutJump } from '#stage/pulling.ts';
 import type { Gesture, ScreenPoint } from '#stage/run-gesture.ts';
+import { frameAround } from '../../components/base/told.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';
-import { isGroup, isLocked } from '../../model/PropertyStore.ts';
+import { isGroup, isLocked, type Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { renderSoon } from '../../model/render-queue.ts';
@@ -141,6 +143,8 @@ export function holdSelectionForKeys(editor: EditorController): NudgedThings | u
   const components = editor.carriedComponents;
   if (components.length === 0) return undefined;
   let change = (_component: QZ_Component) => {};
+  const [first] = editor.selectedItems;
+  const before = first && frameAround(first);
   const move = ({ x, y }: Point) => {
     change = (component) => component.moveBy(x, y);
     QZ_ChangeManager.preview(components, change);
@@ -149,6 +153,15 @@ export function holdSelectionForKeys(editor: EditorController): NudgedThings | u
     QZ_ChangeManager.edit(components, change, { reselect: true });
     shareMove(editor);
     editor.resizePage();
+    if (first) announce(`Moved ${placeOf(first, before)}`);
   };
   return { move, end };
+}
+
+/** Another frame says more than the place. */
+function placeOf(item: Owner, frameBefore: string | undefined): string {
+  const frame = frameAround(item);
+  if (frame !== frameBefore) return frame ? `to “${frame}”` : `out of “${frameBefore}”`;
+  const { x, y } = outerBox(item);
+  return `to ${Math.round(x)}, ${Math.round(y)}`;
 }

@@ -100,7 +100,8 @@ test('Alt with an arrow leads to what is locked too, and says so', async () => {
   canvas.editor.selectItems([first]);
   await userEvent.keyboard('{Alt>}{ArrowRight}{/Alt}');
   expect(canvas.editor.selectedItems).toEqual([second]);
-  expect(document.querySelector('[role=status].qz-unseen')?.textContent).toBe('Rectangle, locked');
+  const read = () => document.getElementById('qzclipboard')?.ariaActiveDescendantElement?.ariaLabel;
+  await expect.poll(read).toBe('Rectangle, locked');
 });
 
 test('the label of the selection says the place while that is moved, and else the size', async () => {

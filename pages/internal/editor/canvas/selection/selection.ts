@@ -1,5 +1,4 @@
-import { announce } from '#common/widgets/announce.ts';
-import { layerName } from '../../components/base/layers.ts';
+import { focusCanvas } from '#common/widgets/canvas-focus.ts';
 import { isGroup, isLocked, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';
@@ -116,7 +115,8 @@ export function selectNext(editor: EditorController, step: 1 | -1): void {
   if (!next) return;
   editor.selectItems([next]);
   editor.scrollToComponent(next);
-  announce(`${layerName(next)}${isLocked(next) ? ', locked' : ''}`);
+  // What is selected is told to whoever has the keys of the canvas.
+  if (document.activeElement === document.body) focusCanvas(document.body);
 }
 
 /** The item after another one, round and round; with -1 the one before. */

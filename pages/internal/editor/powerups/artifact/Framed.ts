@@ -27,6 +27,7 @@ export abstract class Framed<Document = unknown, Table extends DocumentChanges<n
   abstract readonly view: FrameView;
   /** Whether there is something to run. */
   abstract readonly isMade: boolean;
+  override readonly takesArrows = false;
   protected isGenerating = false;
   readonly askAI: typeof askForApplication = askForApplication;
 

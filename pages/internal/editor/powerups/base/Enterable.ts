@@ -2,6 +2,7 @@ import './powerups.css';
 import { html, nothing, render } from 'lit';
 import { type FontChoice, fontFamilyOf, loadFonts, quotedFamily } from '#common/fonts/local-fonts.ts';
 import { focusedElement } from '#common/utils/focus.ts';
+import { type Told, tellSelected } from '#common/widgets/tell-selected.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { inkOnPaper } from '#editor/components/base/control.ts';
 import { type LeftWriting, QZ_Component } from '#editor/model/QZ_Component.ts';
@@ -43,6 +44,12 @@ export abstract class Enterable extends QZ_Component {
   pressKey?(event: KeyboardEvent): void;
   /** Letters begin a text in what is selected inside, or go on with it; elsewhere they are commands, or nothing. */
   readonly takesLetters: boolean = false;
+  /** Its keys select something, or move it. Where one reads a page or presses buttons instead, a screen reader keeps the arrow keys. */
+  readonly takesArrows: boolean = true;
+  /** What its keys have selected, as one says it to somebody who cannot see it. Each drawing tells what is new. */
+  get told(): Told | undefined {
+    return undefined;
+  }
   /** Selects what lies at a place of the window, as a press inside does. A letter then goes on with it. False where nothing does. */
   protected selectAt?(at: ScreenPoint): boolean;
   /** What a double click on the component opens, as it does inside. */
@@ -139,6 +146,12 @@ export abstract class Enterable extends QZ_Component {
     if (isLost && held.isConnected) held.focus({ preventScroll: true });
     else if (isLost) this.presence.takeKeys();
     this.wasDrawn();
+    tellSelected(this.ground, this.presence.isInUse ? this.told : undefined, this.selectedElement);
+  }
+
+  /** Where an input method writes. */
+  get selectedElement(): Element | null {
+    return this.root.querySelector('td[aria-selected="true"], [aria-selected="true"], [data-selected]');
   }
 
   /** Once the zoom has come to rest. What is far from the view waits until it comes near. */

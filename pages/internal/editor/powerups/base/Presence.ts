@@ -5,6 +5,7 @@ import { focusCanvas } from '#common/widgets/canvas-focus.ts';
 import { isGroup } from '#editor/model/PropertyStore.ts';
 import type { ScreenPoint } from '#stage/run-gesture.ts';
 import { hasLibrary } from '../../components/base/library-frame.ts';
+import { toldOwner } from '../../components/base/told.ts';
 import type { Enterable } from './Enterable.ts';
 import { placeInside, placeInWindow } from './places.ts';
 
@@ -155,6 +156,9 @@ export class Presence {
     const { editor, element, ground, isUnderlay } = this.powerUp;
     const { isEntered } = this;
     ground.classList.toggle('is-entered', isEntered);
+    // A screen reader leaves its keys where they select something.
+    const role = this.powerUp.takesArrows ? 'application' : 'group';
+    Object.assign(ground, this.isInUse ? { role, ariaLabel: toldOwner(this.powerUp).words } : { role: null, ariaLabel: null });
     // The handles and what lies over the component would be in the way.
     element.toggleAttribute('data-in-front', isEntered && !isUnderlay);
     editor.selectorResize.setVisible(!isEntered);

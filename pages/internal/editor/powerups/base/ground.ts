@@ -17,7 +17,7 @@ export function makeGround(powerUp: Enterable): HTMLElement {
 
   addUnseenField(ground, {
     takesLetters: () => powerUp.takesLetters && !powerUp.isReadonly,
-    place: () => powerUp.root.querySelector('td[aria-selected="true"], [aria-selected="true"]'),
+    place: () => powerUp.selectedElement,
   });
 
   const isOurs = (event: Event) => powerUp.presence.isOpen || comesFrom(event, controls);

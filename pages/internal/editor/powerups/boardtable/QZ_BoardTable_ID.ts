@@ -8,6 +8,7 @@ import { sanitizeFilename } from '#common/utils/file-name.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { keepLostWords } from '#common/widgets/lost-words.ts';
 import { notice } from '#common/widgets/notice.ts';
+import type { Told } from '#common/widgets/tell-selected.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import {
   fieldValueIn,
@@ -246,6 +247,20 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
     this.write({ noteId });
     if (this.field) goOnAt(this.field.element, left);
     else keepLostWords('Somebody else has deleted this cell.', left.words);
+  }
+
+  override get told(): Told | undefined {
+    const { selected, document: table } = this;
+    if (!selected || !table) return undefined;
+    const [row, field] = [findRow(table, selected.rowId), this.fieldOf(selected)];
+    if (!row || !field) return undefined;
+    const number = `row ${table.rows.indexOf(row) + 1}`;
+    const name = field.name || 'Unnamed';
+    const id = [selected.type, row.id, field.id].join(' ');
+    if (selected.type === 'field') return { id, words: name, kind: 'field' };
+    const [, values = []] = gridOfTable({ ...table, rows: [row] }, this.people);
+    if (selected.type === 'row') return { id, words: [number, ...values.filter(Boolean)].join(', '), kind: 'row' };
+    return { id, words: [values[table.cols.indexOf(field)] || 'empty', name, number].join(', '), kind: 'cell' };
   }
 
   select(selected: TableSelection | undefined): void {

@@ -1,6 +1,8 @@
 import './gantt.css';
+import { counted } from '#common/utils/amounts.ts';
 import { allItems } from '#common/utils/pasted-items.ts';
 import { confirm } from '#common/widgets/questions.ts';
+import type { Told } from '#common/widgets/tell-selected.ts';
 import { readDay } from '#contract/powerups/days.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
 import {
@@ -29,6 +31,7 @@ import { PlanningSearch } from '../planning/PlanningSearch.ts';
 import { Bars } from './Bars.ts';
 import { ChartView } from './ChartView.ts';
 import { drawChart } from './draw-chart.ts';
+import { daysOf } from './draw-task.ts';
 import { generateCSV, generateJSON } from './exports.ts';
 
 export { QZ_GanttChart_IDQuickSettings, QZ_GanttChart_IDSettings } from './panels.ts';
@@ -131,6 +134,14 @@ export class QZ_GanttChart_ID
 
   get selectedGroup(): TaskGroup | undefined {
     return this.document?.columns.find(({ id }) => id === this.selectedGroupId);
+  }
+
+  override get told(): Told | undefined {
+    const task = this.findItem(this.selectedTaskId)?.item;
+    if (task)
+      return { id: task.id, words: `${task.title || 'Untitled'}, ${daysOf(task)}, ${this.groupOfSelected?.title ?? ''}`, kind: 'task' };
+    const { id = '', title, cards = [] } = this.selectedGroup ?? {};
+    return id ? { id, words: `${title || 'Untitled'}, ${counted(cards.length, 'task')}`, kind: 'group' } : undefined;
   }
 
   /** An empty id selects none. */

@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { icon } from '#common/icons.ts';
 import { keyName } from '#common/utils/key-name.ts';
+import { announce } from '#common/widgets/announce.ts';
 import { openDatePicker } from '#common/widgets/fields/date-picker.ts';
 import { readDay } from '#contract/powerups/days.ts';
 import type { Task, TaskDate } from '#contract/powerups/gantt.ts';
@@ -20,9 +21,15 @@ export function drawTask(gantt: QZ_GanttChart_ID, task: Task, isNear: boolean): 
     dragItem(gantt, press, { change: 'movetask', items: '.gantt-task', lists: '.gantt-tasks', scrolls: 'y' });
   const click = ({ target, detail }: MouseEvent) =>
     detail > 1 && !(target as Element).closest('button') ? gantt.showTask(id) : gantt.selectTask(id);
-  return html`<article class="gantt-row gantt-task" data-id=${id} tabindex="0" ?data-selected=${id === gantt.selectedTaskId} ?data-far=${!isNear}
+  return html`<article class="gantt-row gantt-task" data-id=${id} tabindex="0" aria-label=${title || 'Untitled'} aria-description=${daysOf(task)} ?data-selected=${id === gantt.selectedTaskId} ?data-far=${!isNear}
     ?data-held=${id === gantt.heldId} @pointerdown=${drag} @click=${click} @keydown=${(event: KeyboardEvent) => press(gantt, event, id)}
     ><h3 class="qz-clip">${title || 'Untitled'}</h3>${cells}</article>`;
+}
+
+/** "Mar 3 to Mar 9" */
+export function daysOf(task: Task): string {
+  const [start, end] = [task.startDate, task.endDate].map((day) => showDay(readDay(day), 'MMM d'));
+  return start || end ? `${start || 'no start'} to ${end || 'no end'}` : 'no dates';
 }
 
 function dateCell(gantt: QZ_GanttChart_ID, task: Task, name: TaskDate): TemplateResult {
@@ -73,7 +80,9 @@ function stepTask(gantt: QZ_GanttChart_ID, id: string, dir: -1 | 1): void {
   if (!target) return;
   const others = target.cards.map((task) => task.id).filter((other) => other !== id);
   gantt.view.foldedIds.delete(target.id);
-  gantt.change('movetask', { id, listId: target.id, before: others.slice(target === column ? index : dir < 0 ? others.length : 0) });
+  const at = target === column ? index : dir < 0 ? others.length : 0;
+  gantt.change('movetask', { id, listId: target.id, before: others.slice(at) });
   gantt.redrawNow();
+  announce(`Moved to “${target.title || 'Untitled'}”, ${at + 1} of ${others.length + 1}`);
   gantt.ground.querySelector<HTMLElement>(`.gantt-task[data-id="${CSS.escape(id)}"]`)?.focus();
 }

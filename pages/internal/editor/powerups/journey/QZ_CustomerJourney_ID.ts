@@ -1,17 +1,15 @@
 import { isLetter } from '#common/utils/key-name.ts';
 import { plainWords } from '#common/utils/plain-words.ts';
-import { decoded } from '#contract/decoded.ts';
 import type { ScreenPoint } from '#stage/run-gesture.ts';
 import { elementAt } from '../base/places.ts';
 import './journey.css';
 import { confirm } from '#common/widgets/questions.ts';
+import type { Told } from '#common/widgets/tell-selected.ts';
 import { assetPath } from '#contract/artwork.ts';
 import {
   cellMarkup,
   type Journey,
-  type JourneyCell,
   type JourneyIcon,
-  type JourneySection,
   journeyChanges,
   journeyForMerging,
   journeyForm,
@@ -27,6 +25,7 @@ import type { CopiedItem } from '../base/copied-items.ts';
 import { type ContentSize, PowerUp, powerUpFont } from '../base/PowerUp.ts';
 import { iconPath, picturesInStore } from '../base/pictures.ts';
 import { addSections, addStages } from './add-list.ts';
+import { cellWords } from './cell-words.ts';
 import { copyCell, markupOf, writeCell } from './copied-cells.ts';
 import { drawJourney } from './draw-journey.ts';
 import type { JourneyPanel } from './JourneyPanel.ts';
@@ -266,6 +265,16 @@ export class QZ_CustomerJourney_ID extends withProperties(PowerUp<Journey, typeo
     return wasSelected;
   }
 
+  override get told(): Told | undefined {
+    const { selected: place, document: map } = this;
+    if (!place || !map || place.kind === 'newsection') return undefined;
+    const stage = 'stageId' in place ? map.stages.find(({ id }) => id === place.stageId) : undefined;
+    const section = 'sectionId' in place ? map.sections.find(({ id }) => id === place.sectionId) : undefined;
+    const name = [section?.name, stage?.stage].filter(Boolean).join(', ') || map.stageName || 'Unnamed';
+    const words = section && stage ? `${cellWords(section, stage.id) || 'empty'}, ${name}` : name;
+    return { id: Object.values(place).join(' '), words, kind: place.kind };
+  }
+
   override stopInteract(): void {
     this.panel?.close();
     this.select(undefined);
@@ -289,13 +298,7 @@ export class QZ_CustomerJourney_ID extends withProperties(PowerUp<Journey, typeo
   /** The table row by row: a section, and what it has in each stage. */
   override getSaidContent(): unknown {
     const { stageName = '', stages = [], sections = [] } = this.document ?? {};
-    const wordsIn = ({ graphs }: JourneySection, cell?: JourneyCell) => {
-      const text = plainWords(decoded(cell?.content ?? ''));
-      return [text, cell?.label, ...(cell?.icons ?? []).map(({ label }) => label), graphs?.[cell?.num ?? -1]?.label]
-        .filter(Boolean)
-        .join(', ');
-    };
-    const rows = sections.map((section) => [section.name ?? '', ...stages.map(({ id }) => wordsIn(section, section.items[id]))]);
+    const rows = sections.map((section) => [section.name ?? '', ...stages.map(({ id }) => cellWords(section, id))]);
     return stages.length > 0 ? [[stageName, ...stages.map(({ stage = '' }) => stage)], ...rows] : '';
   }
 

@@ -20,6 +20,7 @@ import {
 } from '#contract/powerups/journey.ts';
 import { border, corners, fill, inlineStyle, shadow } from '../../components/base/kind.ts';
 import { recolour } from '../../components/base/recolouring.ts';
+import { cellWords } from './cell-words.ts';
 import { faceSize, graphEdge, graphPath, graphPoints, levelHeight } from './graph-line.ts';
 import { templateList } from './journey-template-names.ts';
 import { isSamePlace, type JourneyPlace, journeyPlaceOf } from './places.ts';
@@ -85,7 +86,7 @@ function drawHead(map: QZ_CustomerJourney_ID, { id, stage = '', color }: Journey
   const ground = colorOr(color, id ? newStageColor : 'transparent');
   const ink = ground === 'transparent' ? 'inherit' : getContrastYIQ(ground);
   return html`<div class="journey-head" role="columnheader" data-kind="stage" data-stage-id=${id} tabindex=${map.isReadonly ? nothing : 0}
-    aria-selected=${isSamePlace(map.selected, place)} style="--ground: ${ground}; --ink: ${ink}">
+    aria-label=${stage || nothing} aria-selected=${isSamePlace(map.selected, place)} style="--ground: ${ground}; --ink: ${ink}">
     <span dir="auto">${stage}</span>${editButton(map, place, stage)}
   </div>`;
 }
@@ -96,14 +97,14 @@ function drawSection(map: QZ_CustomerJourney_ID, section: JourneySection, stages
   const color = colorOr(section.color, newSectionColor);
   const height = type === 'graph' ? `--edge: ${graphEdge}px; --face: ${faceSize(section)}px; --level: ${levelHeight(section)}px` : '';
   const cell = (stage: JourneyStage) => html`<div class="journey-cell is-${type}" role="cell" data-kind="cell" data-section-id=${sectionId}
-    data-stage-id=${stage.id} tabindex=${map.isReadonly ? nothing : 0} aria-label="${name}, ${stage.stage ?? ''}">
+    data-stage-id=${stage.id} tabindex=${map.isReadonly ? nothing : 0} aria-label="${name}, ${stage.stage ?? ''}" aria-description=${cellWords(section, stage.id) || 'empty'}>
     ${drawCell(map, section, stage)}
   </div>`;
   const levels =
     type === 'graph' && html`<span class="journey-levels">${graphs.map(({ label }) => html`<span dir="auto">${label}</span>`)}</span>`;
   return html`<div class="journey-row" role="row" style="--color: ${color}; ${height}">
     <div class="journey-name" role="rowheader" data-kind="section" data-section-id=${sectionId} tabindex=${map.isReadonly ? nothing : 0}
-      aria-selected=${isSamePlace(map.selected, place)} style="--ink: ${getContrastColor(color)}">
+      aria-label=${name || nothing} aria-selected=${isSamePlace(map.selected, place)} style="--ink: ${getContrastColor(color)}">
       <span dir="auto">${name}</span>${editButton(map, place, name)}${levels || nothing}
     </div>
     ${type === 'graph' ? drawLine(section, stages, width) : nothing}

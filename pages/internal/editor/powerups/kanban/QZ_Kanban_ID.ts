@@ -1,5 +1,7 @@
 import './kanban.css';
+import { counted } from '#common/utils/amounts.ts';
 import { alert, confirm } from '#common/widgets/questions.ts';
+import type { Told } from '#common/widgets/tell-selected.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
 import {
   cardOrder,
@@ -113,6 +115,11 @@ export class QZ_Kanban_ID extends withProperties(Planning<KanbanBoard, typeof ka
 
   get selectedColumn(): KanbanColumn | undefined {
     return this.document?.columns.find(({ id }) => id === this.selectedColumnId);
+  }
+
+  override get told(): Told | undefined {
+    const { id = '', title, cards = [] } = this.selectedColumn ?? {};
+    return id ? { id, words: `${title || 'Untitled'}, ${counted(cards.length, 'card')}`, kind: 'list' } : undefined;
   }
 
   /** The panels then have its colours. An empty id selects none. */

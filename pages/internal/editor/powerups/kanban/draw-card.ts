@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { guard } from 'lit/directives/guard.js';
 import { unsafeHTML } from 'lit/directives/unsafe-html.js';
+import { announce } from '#common/widgets/announce.ts';
 import { findCard, type KanbanCard } from '#contract/powerups/kanban.ts';
 import { dragItem } from '../base/dragging.ts';
 import { projectFolders } from '../base/project.ts';
@@ -10,17 +11,22 @@ import { drawCover, labelMark } from '../planning/item-parts.ts';
 import type { QZ_Kanban_ID } from './QZ_Kanban_ID.ts';
 
 /** Draws a card, and again only when something of it has changed: a board may have hundreds. */
-export function drawCard(kanban: QZ_Kanban_ID, card: KanbanCard): unknown {
+export function drawCard(kanban: QZ_Kanban_ID, card: KanbanCard, list: string): unknown {
   const { id, title, description } = card;
   const state = { isPlaying: id === kanban.playingId, isHeld: id === kanban.heldId, isFound: kanban.search.isFound(title, description) };
-  return guard([JSON.stringify(card), ...Object.values(state)], () => cardElement(kanban, card, state));
+  return guard([JSON.stringify(card), list, ...Object.values(state)], () => cardElement(kanban, card, list, state));
 }
 
-function cardElement(kanban: QZ_Kanban_ID, card: KanbanCard, { isPlaying, isHeld, isFound }: Record<string, boolean>): TemplateResult {
+function cardElement(
+  kanban: QZ_Kanban_ID,
+  card: KanbanCard,
+  list: string,
+  { isPlaying, isHeld, isFound }: Record<string, boolean>,
+): TemplateResult {
   const { id, title } = card;
   const drag = (press: PointerEvent) => dragItem(kanban, press, kanban.cardDrag);
   const open = ({ target }: Event) => (target as Element).closest('a') || kanban.showCard(id);
-  return html`<article class="kanban-card" data-id=${id} tabindex="0" aria-label=${title || 'Untitled'} ?data-held=${isHeld} ?hidden=${!isFound}
+  return html`<article class="kanban-card" data-id=${id} tabindex="0" aria-label=${title || 'Untitled'} aria-description=${list} ?data-held=${isHeld} ?hidden=${!isFound}
     @pointerdown=${drag} @click=${open} @keydown=${(event: KeyboardEvent) => press(kanban, event, id)}>${face(kanban, card, isPlaying)}</article>`;
 }
 
@@ -59,5 +65,6 @@ function moveBy(kanban: QZ_Kanban_ID, id: string, right: number, down: number): 
   const before = others.slice(Math.max(0, found.column.cards.indexOf(found.card) + down));
   kanban.change('movecard', { id, listId: target.id, before });
   kanban.redrawNow();
+  announce(`Moved to “${target.title || 'Untitled'}”, ${others.length - before.length + 1} of ${others.length + 1}`);
   return true;
 }

@@ -60,7 +60,7 @@ function drawColumn(kanban: QZ_Kanban_ID, { id, title, color, fontColor, cards }
       ${repeat(
         cards,
         (card) => card.id,
-        (card) => drawCard(kanban, card),
+        (card) => drawCard(kanban, card, title || 'Untitled'),
       )}
     </div>
     ${isReadonly ? nothing : html`<footer>${writing.field(`card ${id}`, newCard) ?? add}</footer>`}

@@ -4,6 +4,7 @@ import './knowledge-graph.css';
 import { defaultFont } from '#common/fonts/local-fonts.ts';
 import { isLetter, keyName } from '#common/utils/key-name.ts';
 import type { ListItem } from '#common/utils/pasted-items.ts';
+import type { Told } from '#common/widgets/tell-selected.ts';
 import {
   type GraphSeed,
   graphForMerging,
@@ -149,6 +150,18 @@ export class QZ_KnowledgeGraph_ID extends withProperties(PowerUp<KnowledgeGraph,
     this.selectedNodeId = node;
     this.selectedEdgeId = edge;
     this.redraw();
+  }
+
+  override get told(): Told | undefined {
+    const { nodes = [], edges = [] } = this.document ?? {};
+    const nameOf = (id: string) => nodes.find((node) => node.id === id)?.label ?? '';
+    const edge = edges.find(({ id }) => id === this.selectedEdgeId);
+    if (edge) return { id: edge.id, words: `${nameOf(edge.from)}, ${edge.label || 'to'}, ${nameOf(edge.to)}`, kind: 'relationship' };
+    const node = nodes.find(({ id }) => id === this.selectedNodeId);
+    if (!node) return undefined;
+    const linked = edges.flatMap(({ from, to }) => (from === node.id ? nameOf(to) : to === node.id ? nameOf(from) : []));
+    const words = [node.label || 'Unnamed', `weight ${node.weight}`, linked.length > 0 && `linked with ${linked.join(', ')}`];
+    return { id: node.id, words: words.filter(Boolean).join(', '), kind: 'topic' };
   }
 
   override stopInteract(): void {

@@ -255,6 +255,10 @@ export class QZ_MindMap_ID extends withProperties(Branching<MindMap, typeof mind
     this.change('settopic', { id, topic });
   }
 
+  protected nameOf({ topic }: Topic): string {
+    return topic;
+  }
+
   protected copyOf({ id, topic, children, root, direction, ...fields }: Topic): CopiedItem {
     return { text: topic, fields, items: children.map((child) => this.copyOf(child)) };
   }

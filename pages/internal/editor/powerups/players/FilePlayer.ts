@@ -46,6 +46,7 @@ export abstract class FilePlayer extends Enterable {
   abstract fileID: string;
   abstract text: string;
   override readonly plainText = 'text';
+  override readonly takesArrows = false;
   readonly writing = new FieldWriting(this);
 
   /** What shows the file, which is there. */

@@ -36,6 +36,7 @@ export class QZ_DataSimulator_ID
 {
   override readonly kindTitle = 'Data simulator';
   override readonly kindIcon = 'activity';
+  override readonly takesArrows = false;
   readonly mergedTexts = ['simulatorData'] as const;
   readonly changes = simulationChanges;
   protected override readonly form = simulationForm;

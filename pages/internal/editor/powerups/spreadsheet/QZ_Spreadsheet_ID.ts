@@ -8,6 +8,7 @@ import { downloadWithNotice } from '#common/utils/download.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { keepLostWords } from '#common/widgets/lost-words.ts';
 import { alert } from '#common/widgets/questions.ts';
+import type { Told } from '#common/widgets/tell-selected.ts';
 import { getCellId, parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import { isFormula } from '#contract/powerups/spreadsheet/formats.ts';
 import { formulaFunctions } from '#contract/powerups/spreadsheet/functions.ts';
@@ -48,6 +49,7 @@ import { SheetSelection } from './SheetSelection.ts';
 import { type CellValues, SheetText } from './SheetText.ts';
 import { SheetView } from './SheetView.ts';
 import { columnWidth, headWidth, isDrawnWhole, sheetSize, sizeAround } from './sizes.ts';
+import { toldCells } from './telling.ts';
 
 export { QZ_Spreadsheet_IDQuickSettings, QZ_Spreadsheet_IDSettings } from './panels.ts';
 
@@ -224,6 +226,14 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
     this.redrawNow();
     const element = this.ground.querySelector<HTMLElement>(`td[data-row="${cell.row}"][data-col="${cell.col}"]`);
     if (element && !this.presence.isFocused) revealInside(this, element);
+  }
+
+  override get told(): Told | undefined {
+    return toldCells(this);
+  }
+
+  override get selectedElement(): Element | null {
+    return this.ground.querySelector('td.is-chosen');
   }
 
   /** Opens the selected cell for writing; with `isNew` the text that it has gives way to what is typed. */

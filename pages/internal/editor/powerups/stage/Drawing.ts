@@ -1,5 +1,6 @@
 import type { Box, Point } from '#common/utils/geometry.ts';
 import { keepLostWords } from '#common/widgets/lost-words.ts';
+import type { Told } from '#common/widgets/tell-selected.ts';
 import type { DocumentChanges } from '#contract/powerups/document.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
 import type { LeftWriting } from '#editor/model/QZ_Component.ts';
@@ -23,6 +24,10 @@ export abstract class Drawing<
   private chosen: readonly string[] = [];
   /** Where the double click was that has led inside, until there is a stage. */
   private opened: ScreenPoint | undefined;
+
+  override get told(): Told | undefined {
+    return this.stage?.told;
+  }
 
   protected takeStage(stage: Stage<Shown>): void {
     this.stage = stage;

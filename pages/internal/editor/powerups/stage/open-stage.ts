@@ -39,9 +39,6 @@ export function openStage<Document>(powerUp: PowerUp<Document>, scene: Scene<Doc
     },
     leave: () => void powerUp.presence.stepOut(),
   });
-  // A screen reader leaves the keys to it.
-  Object.assign(powerUp.ground, { role: 'application', ariaLabel: powerUp.kindTitle });
-  stage.lifetime.addEventListener('abort', () => Object.assign(powerUp.ground, { role: null, ariaLabel: null }));
   new StageWindow(stage as unknown as Stage, powerUp.editor, filling);
   return stage;
 }

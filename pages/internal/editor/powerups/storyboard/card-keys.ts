@@ -1,3 +1,4 @@
+import { announce } from '#common/widgets/announce.ts';
 import type { QZ_StoryBoard_ID } from './QZ_StoryBoard_ID.ts';
 
 interface Card {
@@ -25,6 +26,7 @@ export function pressCard(storyboard: QZ_StoryBoard_ID, event: KeyboardEvent, { 
     const others = cards.filter((each) => each !== card).map((each) => each.dataset.id ?? '');
     move(others.slice(at + step));
     storyboard.redrawNow();
+    announce(`Moved to ${at + step + 1} of ${cards.length}`);
     storyboard.elementOf(id)?.focus();
   }
 }

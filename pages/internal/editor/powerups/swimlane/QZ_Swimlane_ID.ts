@@ -1,6 +1,7 @@
 import './swimlane.css';
 import { keyName } from '#common/utils/key-name.ts';
 import { keyTable } from '#common/widgets/command.ts';
+import type { Told } from '#common/widgets/tell-selected.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
 import {
   heightsIn,
@@ -113,6 +114,13 @@ export class QZ_Swimlane_ID extends withProperties(Planning<Lanes, typeof swimla
 
   get selectedRow(): Lane | undefined {
     return this.document?.rows.find(({ id }) => id === this.selectedRowId);
+  }
+
+  override get told(): Told | undefined {
+    const { selectedRow: row, document: lanes } = this;
+    if (!row || !lanes) return undefined;
+    const { rows } = lanes;
+    return { id: row.id, words: `${row.title || newLane.title}, ${rows.indexOf(row) + 1} of ${rows.length}`, kind: 'lane' };
   }
 
   /** The title of the lane at this height of the page. */

@@ -53,7 +53,7 @@ function drawEvent(timeline: QZ_Timeline_ID, event: TimelineEvent): TemplateResu
     ${tool(`Delete ${title}`, 'trash', () => timeline.change('deleteevent', { eventId: id }))}
   </div>`;
   return html`<li class=${timeline.search.isFound(event.title, description) ? '' : 'filtered'} data-id=${id}>
-    <article class="timeline-card" tabindex="0" aria-label=${title} @click=${open} @keydown=${open}>
+    <article class="timeline-card" tabindex="0" aria-label=${title} aria-description=${label || nothing} @click=${open} @keydown=${open}>
       ${wholeCover(projectFolders(), event, openCover)}${label ? html`<small>${label}</small>` : nothing}
       <h3>${title}</h3>
       ${description ? html`<div class="item-text">${unsafeHTML(parseMarkdown(description))}</div>` : nothing}${timeline.isReadonly ? nothing : tools}

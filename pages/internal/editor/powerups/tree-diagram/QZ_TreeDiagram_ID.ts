@@ -213,6 +213,10 @@ export class QZ_TreeDiagram_ID extends withProperties(
     this.change('updateNode', { id, node: { name } });
   }
 
+  protected nameOf({ name }: TreeNode): string {
+    return name;
+  }
+
   protected copyOf({ id, name, children, root, ...fields }: TreeNode): CopiedItem {
     return { text: name, fields, items: children.map((child) => this.copyOf(child)) };
   }

@@ -5,6 +5,7 @@ import type { Point } from '#common/utils/geometry.ts';
 import { isLetter, keyName } from '#common/utils/key-name.ts';
 import type { ListItem } from '#common/utils/pasted-items.ts';
 import { keyTable } from '#common/widgets/command.ts';
+import type { Told } from '#common/widgets/tell-selected.ts';
 import type { DocumentChanges } from '#contract/powerups/document.ts';
 import { type Branch, type DropZone, findNodeById, findParentNode, neighbourOf } from '#contract/powerups/tree.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
@@ -53,6 +54,7 @@ export abstract class Branching<Document, Table extends DocumentChanges<never>, 
   /** Puts a list beneath a node, or behind it. Answers the ids of those that have nothing above them in the list. */
   protected abstract addBranches(id: string, zone: 'child' | 'after', items: readonly CopiedItem[]): readonly string[];
   protected abstract copyOf(node: Node): CopiedItem;
+  protected abstract nameOf(node: Node): string;
   protected abstract rename(id: string, name: string): void;
   abstract moveBranch(dragId: string, dropId: string, zone: DropZone, side?: number): void;
 
@@ -100,6 +102,20 @@ export abstract class Branching<Document, Table extends DocumentChanges<never>, 
 
   get selectedNode(): Node | undefined {
     return findNodeById(this.tree, this.selectedId);
+  }
+
+  override get told(): Told | undefined {
+    const { selectedNode: node, tree } = this;
+    if (!node) return undefined;
+    const { length } = node.children;
+    const parent = findParentNode(tree, node.id);
+    const below = length > 0 && `${length} below${this.folded.has(node.id) ? ', folded' : ''}`;
+    const words = [this.nameOf(node) || 'Unnamed', below, parent && `under ${this.nameOf(parent)}`].filter(Boolean).join(', ');
+    return { id: node.id, words, kind: 'topic' };
+  }
+
+  override get selectedElement(): Element | null {
+    return this.selectedId ? this.nodeElement(this.selectedId) : super.selectedElement;
   }
 
   protected get selectedNodes(): readonly Node[] {

@@ -2,12 +2,14 @@ import type { Point } from '#common/utils/geometry.ts';
 import { keysWaitFor } from '#common/utils/keys.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { endNotice } from '#common/widgets/notice.ts';
+import { outerBox } from '#editor/model/box-around.ts';
+import { isPresent } from '#editor/model/PropertyStore.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 
-const request = 'Click where the pin should go';
+const request = 'Click where the pin should go, or press Enter';
 
 /**
- * The next click on the board drops a pin; Enter drops it in the middle. This begins at once, while the code of the pins may still load:
+ * The next click on the board drops a pin; Enter drops it on what was selected last, or else in the middle. This begins at once, while the code of the pins may still load:
  * a quick user has clicked by then.
  */
 export function aimPin(editor: BoardController, type: string, drop: (place: Point) => Promise<unknown>): void {
@@ -38,7 +40,14 @@ export function aimPin(editor: BoardController, type: string, drop: (place: Poin
   addEventListener('pointerdown', press, options);
   addEventListener(
     'keydown',
-    (event) => ['Enter', 'Escape'].includes(event.key) && end(event, event.key === 'Enter' ? editor.viewCenter : undefined),
+    (event) => ['Enter', 'Escape'].includes(event.key) && end(event, event.key === 'Enter' ? placeForKeys(editor) : undefined),
     options,
   );
+}
+
+function placeForKeys({ selectedBefore, viewCenter }: BoardController): Point {
+  const [item, other] = selectedBefore;
+  if (!item || other || !isPresent(item)) return viewCenter;
+  const { x, y, width } = outerBox(item);
+  return { x: x + width - Math.min(16, width / 2), y: y + 16 };
 }

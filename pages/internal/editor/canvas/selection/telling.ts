@@ -1,0 +1,30 @@
+import { focusedElement } from '#common/utils/focus.ts';
+import { type Told, tellSelected } from '#common/widgets/tell-selected.ts';
+import { layerId } from '../../components/base/layers.ts';
+import { toldItems, toldOwner } from '../../components/base/told.ts';
+import type { Owner } from '../../model/PropertyStore.ts';
+import { valuesAt } from '../../model/QZ_Component.ts';
+import type { EditorController } from '../EditorController.ts';
+
+/** Answers what tells a screen reader the selection, as long as `host` has the focus. It may be asked with every frame. */
+export function teller(editor: EditorController, host: HTMLElement): () => void {
+  let known: readonly unknown[] = [];
+  return () => {
+    const { selectedItems: items, selectorResize, draggedComponents, nudge, page } = editor;
+    if (focusedElement() !== host || draggedComponents.length > 0 || nudge.isUnderWay) return;
+    // What lies where is known once an edit is a step.
+    const state = [page, page?.undo.at(-1), valuesAt(), ...items];
+    if (state.length === known.length && state.every((each, index) => each === known[index])) return;
+    known = state;
+    tellSelected(host, toldSelection(items), selectorResize.selector?.element);
+  };
+}
+
+function toldSelection(items: readonly Owner[]): Told | undefined {
+  const [item, other] = items;
+  if (!item) return undefined;
+  const told = toldOwner(item);
+  if (!other) return told;
+  const named = items.slice(0, 10).map((each) => toldItems([each]));
+  return { id: items.map(layerId).join(' '), words: `${items.length} selected: ${named.join(', ')}`, kind: 'selection' };
+}
