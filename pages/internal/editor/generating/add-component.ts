@@ -2,7 +2,7 @@ import { notice } from '#common/widgets/notice.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import type { AIToolsController, ComponentBuilder } from './AIToolsController.ts';
-import { isFilled, notShown, notUsable } from './fill-component.ts';
+import { fillingOf, isFilled, notShown, notUsable } from './fill-component.ts';
 import { editByAI } from './own-edits.ts';
 import { roomFor } from './place-freely.ts';
 
@@ -11,7 +11,7 @@ export const addComponent: ComponentBuilder = async (tools, gdata, page) => {
   const component = await tools.editor.newComponent(gdata.comp ?? '');
   if (!component || !tools.editor.EDITOR) return [];
   if (!isFilled(component)) throw new Error(notShown);
-  const fill = component.prepareAnswer ? await component.prepareAnswer(gdata) : () => component.sendGenText(gdata, true);
+  const fill = await fillingOf(component, gdata);
   await addFilled(tools, page, component, () => {
     if (!fill || fill() === false) notice(notUsable, { time: 6000 });
   });

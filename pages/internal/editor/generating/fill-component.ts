@@ -23,6 +23,14 @@ export interface Filled extends QZ_Component {
 export const isFilled = (component: QZ_Component | null | undefined): component is Filled =>
   typeof Reflect.get(component ?? {}, 'sendGenText') === 'function' && Reflect.get(component ?? {}, 'generating') !== undefined;
 
+/** What gives an answer to a component, once that has looked up all that it needs. Nothing where it can make nothing of it. */
+export const fillingOf = async (
+  component: Filled,
+  answer: Pick<AIAnswer, 'data'>,
+  changed?: Texts,
+): Promise<(() => unknown) | undefined> =>
+  component.prepareAnswer ? component.prepareAnswer(answer, changed) : () => component.sendGenText(answer, true, changed);
+
 /** An answer may lack something that was asked for. */
 export function tellLack({ data }: Pick<AIAnswer, 'data'>): void {
   if (typeof data?.problem === 'string') notice(data.problem, { time: 8000 });
@@ -48,9 +56,7 @@ export async function fillComponent(
   }
   const component = holder?.getComponentByCID(cid);
   if (!holder || !isFilled(component)) return;
-  const fill = component.prepareAnswer
-    ? await component.prepareAnswer(answer, changed)
-    : () => component.sendGenText(answer, true, changed);
+  const fill = await fillingOf(component, answer, changed);
   if (!component.onPage) return;
   let isTaken = fill !== undefined;
   const take = () => {
