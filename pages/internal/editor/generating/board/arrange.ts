@@ -156,7 +156,7 @@ interface Joined {
 }
 
 /** Arrows that leave and reach two things where these face each other do so again once they lie elsewhere: call the answer then. */
-function arrowsBetween(page: QZ_Page, components: readonly QZ_Component[]): () => void {
+export function arrowsBetween(page: QZ_Page, components: readonly QZ_Component[]): () => void {
   const arrows = page.connections.between(components).flatMap((arrow) => {
     const { startComp, endComp } = arrow as QZ_Component & Joined;
     const [start, end] = [startComp, endComp].map(({ compid }) => page.getComponentByCID(compid));

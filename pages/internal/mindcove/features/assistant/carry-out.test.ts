@@ -182,6 +182,18 @@ test('what a kind cannot have, and what has been deleted, she does not call done
   expect(problems).toEqual([expect.stringContaining('has kept its colour.'), '1 thing had been deleted.']);
 });
 
+test('the arrow to a new note below another takes the near way', async () => {
+  const { editor, page } = await openTestBoard(storedNote('a', 100, 200));
+  const c = [
+    { t: 'QZ_Note2', id: 'new one', x: 0, y: 0, w: 180, h: 130, text: 'New' },
+    { t: 'QZ_ConnectorPath', from: { id: 'a' }, to: { id: 'new one' } },
+  ];
+  const step = { do: 'edit', c, removed: [], isFree: true, place: { side: 'below', cid: 'a' } } as const;
+  await carryOut(editor, page, [step], signal, nothingShown);
+  const { startComp, endComp } = Object(page.childComponents.data.find(({ CONNECTOR }) => CONNECTOR));
+  expect([startComp.side, endComp.side]).toEqual(['bottom', 'top']);
+});
+
 test('in a section that lines up its things, what comes in is the last of them', async () => {
   const { editor, page } = await openTestBoard(section('s', 50, 100, 240, 260) + storedNote('a', 80, 150));
   const stack = page.getComponentByCID('s') as QZ_Component;
