@@ -41,6 +41,8 @@ export class PageHands implements Hands {
   /** The steps in the order of the calls, also where one takes longer than the next. */
   private begun: (work.WorkStep | undefined)[] = [];
   private readonly others: WindowCall[] = [];
+  /** Those that this answer makes have pages of their own, to which it can link. */
+  private readonly newScreens = new Set<string>();
   things: readonly PageThing[];
 
   constructor(private readonly workplace: Workplace) {
@@ -178,7 +180,8 @@ export class PageHands implements Hands {
     create: {
       make: defineTool('Makes a thing of a kind, with all its content.', work.make, (given) => this.make(given)),
       edit: defineTool('Adds, changes, moves, colours and removes single things, and connects them with arrows.', work.edit, (given) => {
-        for (const { opens } of [...(given.add ?? []), ...(given.change ?? [])]) if (opens !== undefined) this.checkPage(opens);
+        for (const { opens } of [...(given.add ?? []), ...(given.change ?? [])])
+          if (opens !== undefined && !this.newScreens.has(opens)) this.checkPage(opens);
         return this.take({
           do: 'edit',
           ...editInShort(given, (id) => this.find(id)),
@@ -280,6 +283,7 @@ export class PageHands implements Hands {
     const place = this.placeOf(at);
     if (!writer) return this.create({ kind, title, brief, ...place });
     const index = this.begun.push(undefined) - 1;
+    if (kind === 'screen' && !place.place) this.newScreens.add(title);
     const answer = await writeThing(this.workplace, { kind, writer, asked, title, content, isDrawn });
     const more = { ...place, ...(isOpen && isDrawn === undefined && { mayHavePictures: true as const }) };
     this.begun[index] = { do: 'show', title, kind, answer, ...more };

@@ -14,6 +14,7 @@ import { copyThings } from './copy-things.ts';
 import { editThings } from './edit-things.ts';
 import { fillComponent } from './fill-component.ts';
 import { loadAITools } from './load-ai-tools.ts';
+import { leadsTo } from './order-and-links.ts';
 import { isByAI, markByAI } from './own-edits.ts';
 import { queries } from './queries.ts';
 import { disorderIn, lackIn } from './what-stayed.ts';
@@ -61,18 +62,21 @@ export async function carryOut(
     return shown;
   };
   const leftOut: LeftOut = { gone: new Set(), held: new Set() };
-  for (const given of steps) {
-    if (given.do === 'show' || given.do === 'rename') continue;
+  const change = async (given: DoneAtOnce) => {
     const step = possible(page, given, leftOut);
     const going = removedBy(step, page);
     const { problems } = await attempt(() => take(editor, page, step, leftOut));
     // Of things only those are gone that do not stand there any more.
     const isGone = ({ cid }: (typeof going)[number]) => (step.do === 'edit' ? !page.getComponentByCID(cid) : problems.length === 0);
     removed.push(...going.filter(isGone));
-  }
+  };
+  const changes = steps.filter((step) => step.do !== 'show' && step.do !== 'rename');
+  const leadsToNew = (step: DoneAtOnce) => step.do === 'edit' && things.some(({ title }) => leadsTo(step.c, title));
+  for (const step of changes) if (!leadsToNew(step)) await change(step);
   // Single things have no title.
   const untitled = made.map(() => '');
   const { titles = [], takeBackElsewhere } = things.length > 0 ? await attempt(() => show(things, page)) : {};
+  for (const step of changes) if (leadsToNew(step)) await change(step);
   // Until then, links find a page by the name that the model has read.
   for (const step of steps) if (step.do === 'rename') await attempt(() => renamePage(editor, page, step));
   problems.push(...lackOf(page, leftOut));

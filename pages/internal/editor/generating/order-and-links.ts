@@ -13,6 +13,10 @@ export function openedBy(component: QZ_Component): string | undefined {
   return pageid ? QZ_PagePool.getPage(pageid)?.pageName : undefined;
 }
 
+/** Whether a press on one of them is to open the page that is called so. */
+export const leadsTo = (records: readonly object[], pageName: string): boolean =>
+  records.some((record) => Reflect.get(record, 'opens') === pageName);
+
 /** A record that names a page by `opens` gets the link to that. Other links of a press give way to it. */
 export function withLink({ opens, ...record }: CompactComponent, component: QZ_Component | null): CompactComponent {
   if (typeof opens !== 'string') return record as CompactComponent;

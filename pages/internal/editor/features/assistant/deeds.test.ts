@@ -66,6 +66,19 @@ test('"undo that" takes back an answer with all its pages, and then the one befo
   expect(await answer('undo', {})).toMatchObject({ instead: 'There is nothing left that I could take back.' });
 });
 
+test('a screen that is asked for beside another one has a page of its own, and a press can lead there at once', async () => {
+  const { editor, answer, tree } = await open();
+  await answer('work', { steps: [screen('Home', 'Pay')] });
+  const [pay] = editor.page?.childComponents.data ?? [];
+  const before = tree();
+  const link = { do: 'edit', c: [{ id: pay?.cid, opens: 'Login' }], removed: [], isFree: true } as const;
+  expect(await answer('work', { steps: [link, screen('Login', 'Sign in')] })).toBeUndefined();
+  expect(tree()).toEqual([...before, 'Login: 1']);
+  expect(pay && allActions(pay).map(({ pageid = '' }) => QZ_PagePool.getPage(pageid)?.pageName)).toEqual(['Login']);
+  await answer('undo', {});
+  await vi.waitFor(() => expect([tree(), pay && allActions(pay)]).toEqual([before, []]));
+});
+
 test('one undo by hand takes back the names that an answer gave to pages, with all else that it did', async () => {
   const { answer, tree } = await open();
   await answer('work', { steps: [screen('Home', 'Pay'), screen('Cart', 'Back')] });

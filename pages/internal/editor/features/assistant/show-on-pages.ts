@@ -9,15 +9,20 @@ import type { QZ_Page } from '../../model/QZ_Page.ts';
 
 type Thing = Extract<WorkStep, { do: 'show' }>;
 
-/** Each on a page of its own where there are several and the user may add pages, the first on this one if that is blank; or else all on this one. */
+/**
+ * Each on a page of its own where there are several, or a screen comes to another one, and the user may add pages; the first on this one if
+ * that is blank. Or else all on this one.
+ */
 export async function showOnPages(editor: EditorController, things: readonly Thing[], page: QZ_Page, signal: AbortSignal): Promise<Shown> {
   const tools = await loadAITools(editor);
-  const pages = things.length > 1 && editor.rights.mayChangeSiteMap ? await editor.use('pageController') : null;
+  let isBlank = page.childComponents.size() === 0;
+  const isAnotherScreen = !isBlank && things.some(({ kind, place }) => kind === 'screen' && !place);
+  const hasOwn = (things.length > 1 || isAnotherScreen) && editor.rights.mayChangeSiteMap;
+  const pages = hasOwn ? await editor.use('pageController') : null;
   const made: QZ_Component[] = [];
   const titles: string[] = [];
   const problems: string[] = [];
   const screens: { name: string; page: QZ_Page }[] = [];
-  let isBlank = page.childComponents.size() === 0;
   const added: QZ_Page[] = [];
   const { pageName } = page;
   const pageFor = async (title: string) => {
