@@ -28,8 +28,8 @@ export interface Shown {
   readonly made: readonly QZ_Component[];
   readonly titles?: readonly string[];
   readonly problems: readonly string[];
-  /** Takes back what was done beyond this page, such as new pages. */
-  takeBackElsewhere?(): Promise<void>;
+  /** Takes back what was done beyond this page, such as new pages. False where nothing of it stands any more. */
+  takeBackElsewhere?(): Promise<boolean>;
 }
 
 interface Work extends Shown {
@@ -91,7 +91,8 @@ export async function carryOut(
   }
   editor.saveUnasked();
   const takeBack = () => {
-    if (!undo || !page.undo.includes(undo)) return false;
+    // On a page that somebody has deleted, nobody would see it.
+    if (!undo || !page.undo.includes(undo) || !QZ_PagePool.getPage(page.eid)) return false;
     QZ_ChangeManager.takeBack(page, [undo]);
     return true;
   };

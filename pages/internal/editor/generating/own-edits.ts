@@ -1,5 +1,6 @@
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
+import { QZ_PagePool } from '../model/QZ_PagePool.ts';
 import type { QZ_UndoDAO } from '../model/undo/QZ_UndoDAO.ts';
 
 const own = new WeakSet<QZ_UndoDAO>();
@@ -25,7 +26,7 @@ export function watchOwnEdits(page: QZ_Page): () => () => boolean {
   return () => {
     const steps = page.undo.filter((step) => !before.has(step) && isByAI(step));
     return () => {
-      const standing = steps.filter((step) => page.undo.includes(step));
+      const standing = QZ_PagePool.getPage(page.eid) ? steps.filter((step) => page.undo.includes(step)) : [];
       if (standing.length > 0) QZ_ChangeManager.takeBack(page, standing);
       return standing.length > 0;
     };

@@ -74,7 +74,7 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
 
       change: async (given, signal) => {
         const page = await this.pageOf(given.page);
-        if (typeof page === 'string') return { instead: page, why: page };
+        if (typeof page === 'string') return notDone([page], false);
         const done = watchOwnEdits(page);
         await changeThings(this.assistant, page, given, signal);
         this.deeds.note(done());
@@ -171,7 +171,7 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
   protected async create(items: readonly PlacedItem[], signal: AbortSignal, pageId?: string): Promise<Carried> {
     const { editor, conversation } = this.assistant;
     const page = await this.pageOf(pageId);
-    if (typeof page === 'string') return { instead: page, why: page };
+    if (typeof page === 'string') return notDone([page], false);
     const tools = await loadAITools(editor);
     const done = watchOwnEdits(page);
     const made: QZ_Component[] = [];
@@ -202,7 +202,7 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
   async work(steps: readonly WorkStep[], signal: AbortSignal, pageId?: string): Promise<Carried> {
     const { editor, asked, askedLook } = this.assistant;
     const ground = await this.pageOf(pageId);
-    if (typeof ground === 'string') return { instead: ground, why: ground };
+    if (typeof ground === 'string') return notDone([ground], false);
     const work = await carryOut(editor, ground, steps, signal, (things, page) =>
       this.showThings(
         things.map((thing) => withPack(thing, askedLook.pack)),
@@ -213,8 +213,7 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
     const { made, titles, problems, removed, isDone, takeBack, takeBackElsewhere } = work;
     this.deeds.note(async () => {
       const isBack = takeBack();
-      await takeBackElsewhere?.();
-      return isBack || takeBackElsewhere !== undefined;
+      return (await takeBackElsewhere?.()) || isBack;
     });
     if (made.length > 0) this.noteMade(made, titles);
     const pointedAt = new Set(asked.map(({ cid }) => cid));

@@ -3,6 +3,7 @@ import type { WindowCalls } from '#contract/ai/hands.ts';
 import { wireframing } from '../../main/wireframing.ts';
 import { allActions } from '../../model/interactions.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 
@@ -75,6 +76,11 @@ test('a screen that is asked for beside another one has a page of its own, and a
   expect(await answer('work', { steps: [link, screen('Login', 'Sign in')] })).toBeUndefined();
   expect(tree()).toEqual([...before, 'Login: 1']);
   expect(pay && allActions(pay).map(({ pageid = '' }) => QZ_PagePool.getPage(pageid)?.pageName)).toEqual(['Login']);
+  // Of what was done on a page that is deleted by then, nothing is left to take back.
+  const login = QZ_PagePool.getPages().data.at(-1) as QZ_Page;
+  const bold = { do: 'edit', c: [{ id: login.childComponents.data[0]?.cid, fontSize: 40 }], removed: [], isFree: true } as const;
+  expect(await answer('work', { steps: [bold], page: login.eid })).toContain('It is on the page “Login”.');
+  await (await editor.use('pageController'))?.removePage(login);
   await answer('undo', {});
   await vi.waitFor(() => expect([tree(), pay && allActions(pay)]).toEqual([before, []]));
 });

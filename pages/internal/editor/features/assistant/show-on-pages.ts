@@ -6,6 +6,7 @@ import { placeBeside } from '../../generating/place-beside.ts';
 import { fitToScreen, linkScreens } from '../../generating/screens/screen-pages.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
+import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 
 type Thing = Extract<WorkStep, { do: 'show' }>;
 
@@ -36,8 +37,11 @@ export async function showOnPages(editor: EditorController, things: readonly Thi
     return another ?? page;
   };
   const takeBackElsewhere = async () => {
-    for (const another of added.toReversed()) await pages?.removePage(another);
-    if (page.pageName !== pageName) await pages?.renamePage(page, pageName);
+    const standing = added.filter(({ eid }) => QZ_PagePool.getPage(eid));
+    for (const another of standing.toReversed()) await pages?.removePage(another);
+    const isRenamed = page.pageName !== pageName;
+    if (isRenamed) await pages?.renamePage(page, pageName);
+    return isRenamed || standing.length > 0;
   };
   // One after the other, so that the pages stand in the order of the answer.
   for (const { title, kind, answer, place } of things) {

@@ -70,7 +70,7 @@ const fill = { do: 'fill', cid: 'a', data: { generatedtext: 'Short' }, removed: 
 
 test.each([
   ['deletes it', 'This was not done. What was to change is no longer here.'],
-  ['takes the right to edit away', 'You can only look at this project, so nothing can be added or changed.'],
+  ['takes the right to edit away', 'This was not done. You can only look at this project, so nothing can be added or changed.'],
 ])('when somebody %s before the answer is there, Veka says what is true, and the model hears it', async (deed, said) => {
   const { page, editor, assistant, ask, answer } = await open();
   const { reqid } = await ask('Make this shorter');
