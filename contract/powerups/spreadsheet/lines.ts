@@ -11,7 +11,7 @@ interface Line {
 }
 
 /** What a sheet keeps by the ids of its cells. */
-const ofCells = ['data', 'formatting', 'cellFormats', 'cellFormatOptions', 'cellFormatContext'] as const;
+export const ofCells = ['data', 'formatting', 'cellFormats', 'cellFormatOptions', 'cellFormatContext'] as const;
 
 /**
  * A sheet whose rows and columns have lasting names, and whose cells and references go by these: where somebody inserts a row, what

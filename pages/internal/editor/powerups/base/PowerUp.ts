@@ -292,9 +292,14 @@ export abstract class PowerUp<Document = unknown, Table extends DocumentChanges<
 
   private get shownDocument(): Document | undefined {
     const { previewed } = this;
-    const document = previewed ? this.documentFor(previewed.name) : this.document;
+    const document = previewed ? this.draftFor(previewed.name) : this.document;
     if (document !== undefined && previewed) this.apply(previewed.name, document, previewed.fields);
     return document;
+  }
+
+  /** A document on which a preview is done. */
+  protected draftFor(name: string): Document | undefined {
+    return this.documentFor(name);
   }
 
   private documentFor(name: string): Document | undefined {

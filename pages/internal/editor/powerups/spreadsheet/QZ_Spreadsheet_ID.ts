@@ -9,10 +9,10 @@ import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { keepLostWords } from '#common/widgets/lost-words.ts';
 import { alert } from '#common/widgets/questions.ts';
 import type { Told } from '#common/widgets/tell-selected.ts';
-import { getCellId, parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
+import { getCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import { isFormula } from '#contract/powerups/spreadsheet/formats.ts';
 import { formulaFunctions } from '#contract/powerups/spreadsheet/functions.ts';
-import { lineNames, type NamedSheet, nameLines, placeLines } from '#contract/powerups/spreadsheet/lines.ts';
+import { lineNames, type NamedSheet, nameLines, type ofCells, placeLines } from '#contract/powerups/spreadsheet/lines.ts';
 import {
   type CellFormatting,
   emptySheet,
@@ -28,7 +28,6 @@ import {
   type Worksheet,
 } from '#contract/powerups/spreadsheet.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
-import type { PartlyRead } from '#editor/model/sharing/merge.ts';
 import type { ScreenPoint } from '#stage/run-gesture.ts';
 import { closeToolbarOf, readGenerated } from '../../components/base/GeneratingToolbar.ts';
 import { withProperties } from '../../components/base/kind.ts';
@@ -42,11 +41,12 @@ import { parseDelimitedText, rowsToSpreadsheetData } from './delimited.ts';
 import { drawGrid } from './draw-grid.ts';
 import { buildCSV } from './files/csv.ts';
 import { pressSheetKey } from './keys.ts';
+import { cellsChangedBy, partlyReadSheets } from './partly-read.ts';
 import { metAt } from './pointer.ts';
 import { loadFormulas, Results } from './Results.ts';
 import { SheetCellField } from './SheetCellField.ts';
 import { SheetSelection } from './SheetSelection.ts';
-import { type CellValues, SheetText } from './SheetText.ts';
+import { SheetText } from './SheetText.ts';
 import { SheetView } from './SheetView.ts';
 import { columnWidth, headWidth, isDrawnWhole, sheetSize, sizeAround } from './sizes.ts';
 import { toldCells } from './telling.ts';
@@ -104,31 +104,31 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
     return drawGrid(this, sheet);
   }
 
-  override readonly partlyRead: PartlyRead = {
-    difference(before, after) {
-      const [old, now] = (SheetText.difference(before, after) ?? []).map((cells) => SheetText.of(after)?.named(cells));
-      return old && now && [old, now];
-    },
-    patched: (text, patch) => SheetText.of(text)?.patched(patch),
-  };
+  override readonly partlyRead = partlyReadSheets;
 
-  /** What is written in cells that are there. */
-  protected override changedText(name: keyof typeof spreadsheetChanges, [fields]: readonly unknown[]): string | undefined {
+  protected override changedText(name: keyof typeof spreadsheetChanges, fields: readonly unknown[]): string | undefined {
     const { document: sheet } = this;
-    const { values } = Object(fields) as { readonly values?: CellValues };
-    const places = name === 'setcells' && values ? Object.keys(values).map(parseCellId) : [];
-    const areThere = sheet && places.length > 0 && places.every((place) => place && place.row < sheet.rows && place.col < sheet.cols);
-    return areThere && values ? SheetText.of(this.data)?.with(values) : undefined;
+    const text = sheet && SheetText.of(this.data);
+    const change = spreadsheetChanges[name] as (sheet: Worksheet, ...fields: readonly unknown[]) => unknown;
+    const cells = text && cellsChangedBy((draft) => change(draft, ...fields), sheet);
+    return cells && text.with(cells);
+  }
+
+  /** Only sizes are previewed, while one drags them. */
+  protected override draftFor(): Worksheet | undefined {
+    const { document: sheet } = this;
+    return sheet && { ...sheet, rowHeights: { ...sheet.rowHeights }, columnWidths: { ...sheet.columnWidths } };
   }
 
   protected override changedDocument(sheet: Worksheet, before: string, after: string): Worksheet | undefined {
     const [old, now] = SheetText.difference(before, after) ?? [];
     if (!old || !now) return undefined;
-    for (const [id, value] of Object.entries(now)) {
-      if (value === undefined) delete sheet.data[id];
-      else sheet.data[id] = value;
-      if (isFormula(value)) sheet.formulas[id] = value;
-      else delete sheet.formulas[id];
+    for (const [key, value] of Object.entries(now)) {
+      const [kind, id] = key.split(' ') as [(typeof ofCells)[number], string];
+      if (value === undefined) delete sheet[kind][id];
+      else Object.assign(sheet[kind], { [id]: value });
+      if (kind === 'data' && isFormula(value)) sheet.formulas[id] = value;
+      else if (kind === 'data') delete sheet.formulas[id];
     }
     this.results.follow(old, now);
     return { ...sheet };

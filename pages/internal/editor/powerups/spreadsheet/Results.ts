@@ -4,7 +4,7 @@ import type { Worksheet } from '#contract/powerups/spreadsheet.ts';
 import { customsIn } from '#contract/settle-cells.ts';
 import type { Calculation, Typed } from './formulas/Calculation.ts';
 import type { SheetCellField } from './SheetCellField.ts';
-import type { CellValues } from './SheetText.ts';
+import type { Cells } from './SheetText.ts';
 
 /** Loaded with the first formula. */
 let formulas:
@@ -49,12 +49,15 @@ export class Results {
     return hasFormulas && !formulas && !hasFailed;
   }
 
-  /** The sheet that was taken in last has other values in these cells. */
-  follow(before: CellValues, now: CellValues): void {
-    for (const id of Object.keys(now)) {
-      this.count(before[id], -1);
-      this.count(now[id], 1);
-      this.hasFormulas ||= isFormula(now[id]);
+  /** Something else stands in these cells of the sheet that was taken in last. */
+  follow(before: Cells, now: Cells): void {
+    for (const [key, value] of Object.entries(now)) {
+      const [kind, id = ''] = key.split(' ');
+      if (kind === 'data') {
+        this.count(before[key], -1);
+        this.count(value, 1);
+        this.hasFormulas ||= isFormula(value);
+      }
       this.calculation?.follow(id);
     }
   }
@@ -98,12 +101,12 @@ export class Results {
     return others.commas + Number(now === true) > 0 && others.points + Number(now === false) === 0;
   }
 
-  private count(value: CellValue | undefined, by: 1 | -1): void {
+  private count(value: unknown, by: 1 | -1): void {
     const hasOne = this.marks && hasComma(value);
     if (this.marks && hasOne !== undefined) this.marks[hasOne ? 'commas' : 'points'] += by;
   }
 }
 
 /** Whether a cell has a decimal comma or a point; nothing where it does not tell. */
-const hasComma = (value: CellValue | undefined): boolean | undefined =>
+const hasComma = (value: unknown): boolean | undefined =>
   typeof value === 'string' && /\d[.,]\d/.test(value) && !isFormula(value) ? customsIn([value]).hasDecimalComma : undefined;

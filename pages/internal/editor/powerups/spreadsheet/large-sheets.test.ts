@@ -38,7 +38,7 @@ test('cells that are written into the stored text are there as if all of it had 
     const sheet = read(text);
     const changed = Object.fromEntries(Array.from({ length: 1 + next(3) }, () => [getCellId(next(6), next(4)), pick(values)]));
     spreadsheetChanges.setcells(sheet, { values: changed });
-    const written = SheetText.of(text)?.with(changed) ?? '';
+    const written = SheetText.of(text)?.with(Object.fromEntries(Object.entries(changed).map(([id, value]) => [`data ${id}`, value]))) ?? '';
     expect(read(written)).toEqual(read(sheetForm.write(sheet)));
     return written;
   };
