@@ -123,7 +123,7 @@ const fromRoot = (page: Buffer) => String(page).replaceAll('="./assets/', '="/as
 
 /** Any site may frame what it answers. */
 async function show(service: Service, reply: FastifyReply, file: string, values?: PublicView | PublicSpace): Promise<string> {
-  const mark = values ? String(await sendBuiltPage(service, reply, 'starting.html')) : '';
+  const mark = values && (await sendBuiltPage(service, reply, 'mark.svg'));
   const page = fromRoot(await sendBuiltPage(service, reply, file));
   reply.headers({ 'Content-Security-Policy': pagePolicy, 'Cache-Control': 'no-store', 'X-Robots-Tag': 'noindex' });
   if (!values) return page;
@@ -131,8 +131,12 @@ async function show(service: Service, reply: FastifyReply, file: string, values?
   const head = `<meta name="viewport" content="width=device-width"><script id="public-view" type="application/json">${json}</script>`;
   return signFirst(page)
     .replace('</head>', () => `${head}</head>`)
-    .replace('<body>', () => `<body>${mark}`);
+    .replace('<body>', (body) => body + startingMark(String(mark)));
 }
+
+/** What covers a window of the application until it is whole. */
+const startingMark = (mark: string) =>
+  `<div class="qz-starting"><main class="qz-window is-plain"><div class="qz-well is-canvas is-lattice">${mark}<i class="qz-spinner"></i></div></main></div>`;
 
 /** A visitor may have a slow line: first come the styles, with which the mark shows, and the letters of the window's own words last. */
 function signFirst(page: string): string {
