@@ -1,7 +1,10 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
+import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
+import type { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareManager.ts';
 import type { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
 import { glimpse } from './harness/glimpse.ts';
+import { joinTeam } from './harness/join-team.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { shareApplication } from './harness/share-application.ts';
 
@@ -82,9 +85,19 @@ test('the address changes through the mailed link, and the account is deleted wi
   await own.getByRole('button', { name: 'Use this address' }).click();
   await own.getByText('Your Quazel ID has been changed.').waitFor();
 
-  await app.signIn((await signIn('correct horse', 'ada@new.example')) ?? expect.fail('The new address does not sign in'));
+  const ada = (await signIn('correct horse', 'ada@new.example')) ?? expect.fail('The new address does not sign in');
+  const service = await app.service();
+  const spaces = service.manager<QZ_AtelionManager>('QZ_AtelionManager');
+  const [grace, guest] = [await service.signUp('grace@example.com', 'Grace'), await service.signUp('guest@example.com')];
+  for (const title of ['Plans', 'Client']) await spaces.create('', { id: title, title }, ada);
+  await joinTeam(service, ada, 'Plans', grace);
+  await service.manager<QZ_AtelionShareManager>('QZ_AtelionShareManager').addCollaborator(ada, 'Client', guest.username, 'Reviewer');
+  await app.signIn(ada);
   await open();
   await press('Delete account…');
+  const question = page.getByRole('alertdialog');
+  for (const part of ['“Plans”: Grace Byron (grace@example.com)', '“Client”, which one other person has'])
+    await question.getByText(part).waitFor();
   await press('Continue');
   await page.getByLabel('Enter Password').fill('wrong');
   await press('Delete account');
@@ -94,6 +107,7 @@ test('the address changes through the mailed link, and the account is deleted wi
   await read('Quazel Account deleted');
   await app.page('signin');
   expect(await signIn('correct horse', 'ada@new.example')).toBeNull();
+  expect(await spaces.getAtelionData(grace, 'Plans', '', '', false, false)).toMatchObject({ permissionType: 'Owner' });
 });
 
 test('the account frame shows the settings alone, and tells the window around it', async () => {

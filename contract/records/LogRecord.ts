@@ -1,5 +1,7 @@
 /** The type of an alert that stays until its user has answered: a team has a seat for them. */
 export const seatOffer = 'TEAM-SEAT';
+/** The type of the alert that a team has a new owner, which leads nowhere. */
+export const teamOwner = 'TEAM-OWNER';
 
 /** What one user is told of an action. */
 export interface AlertRecord {

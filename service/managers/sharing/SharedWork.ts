@@ -1,5 +1,7 @@
+import { teamOwner } from '#contract/records/LogRecord.ts';
 import type { SharedWorkRecord } from '#contract/records/SharingRecord.ts';
 import { Alerts } from '../../notices/Alerts.ts';
+import type { CheckedLog } from '../../notices/check-log.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
 import { pinnedFrom } from '../../store/Projects.ts';
@@ -61,6 +63,7 @@ export class SharedWork {
     const { service } = this;
     const { accounts, database } = service;
     const all = this.#find(user);
+    const hasRunTeam = accounts.ownerOf(user) === user.username;
     const heirs = all.flatMap(({ heir }) => (heir && accounts.find(heir)) || []);
     for (const { kind, id, company, heir: name } of all) {
       const heir = heirs.find(({ username }) => username === name);
@@ -76,6 +79,9 @@ export class SharedWork {
     if (first) handOverTeam(service, user, first);
     return () => {
       for (const row of all) this.#tell(user, row);
+      const owner = hasRunTeam && accounts.ownerOf(user);
+      const message = 'Deleted their account: you run the team now, and how its members sign in';
+      if (owner) this.#alert(user, owner, { logcmd: teamOwner, logdata: {}, message });
     };
   }
 
@@ -84,8 +90,13 @@ export class SharedWork {
     return this.service.database.all<Row>(shared, { user: username, company, heirs: JSON.stringify(heirs) });
   }
 
+  /** Who has no account any more is named as one who never had one. */
+  #alert({ firstName, lastName }: UserRow, receiver: string, log: CheckedLog): void {
+    this.service.use(Alerts).addOfVisitor(`${firstName} ${lastName}`.trim(), [receiver], log);
+  }
+
   /** Each finds it among their alerts, and open windows list what there is now. */
-  #tell({ firstName, lastName }: UserRow, { kind, id, title, others, heir }: Row): void {
+  #tell(user: UserRow, { kind, id, title, others, heir }: Row): void {
     const { service } = this;
     const isSpace = kind === 'space';
     const logdata = isSpace ? { spaceid: id, spacename: title } : { projectid: id, projectname: title };
@@ -94,11 +105,11 @@ export class SharedWork {
       const isHeir = username.toLowerCase() === heir?.toLowerCase();
       const message = `Deleted their account: “${title}” is ${isHeir ? 'yours now' : 'gone with it'}`;
       const log = { logcmd: isHeir ? 'ADD-SPACE-OWNER' : 'SPACE-DELETED', logdata, message };
-      if (isHeir || !heir) service.use(Alerts).addOfVisitor(`${firstName} ${lastName}`.trim(), [username], log);
-      service.notices.tell(username, ({ user }) => ({
+      if (isHeir || !heir) this.#alert(user, username, log);
+      service.notices.tell(username, ({ user: receiver }) => ({
         cmd,
         sessionID: '',
-        ...(isSpace ? { space: service.spaces.find(user, id) ?? { id } } : { project: service.projects.find(user, id) ?? { id } }),
+        ...(isSpace ? { space: service.spaces.find(receiver, id) ?? { id } } : { project: service.projects.find(receiver, id) ?? { id } }),
       }));
     }
   }

@@ -7,7 +7,7 @@ import { isConfirmed } from './Members.ts';
 
 interface Teammate {
   readonly email: string;
-  /** "accepted" for who belongs to the team, "pending" for who has not answered yet. */
+  /** "accepted" for who belongs to the team, "pending" for who edits in its workspaces, or is invited to, and has not said yes. */
   readonly status: 'accepted' | 'pending';
 }
 
@@ -51,13 +51,13 @@ export class TeamMembers {
     return this.teamAt(user, this.service.projects.find(user, projectId)?.company);
   }
 
-  /** The members, and who was offered a seat, as the owner of a workspace sees them. */
+  /** The members, and who could become one, as the owner of the team sees them. */
   list(company: string): Teammate[] {
     return this.service.database.all<Teammate>(
       `WITH accepted AS (SELECT username FROM ${teamMembers} WHERE company = $company)
        SELECT lower(username) AS email, 'accepted' AS status FROM accepted
        UNION SELECT lower(userid), 'pending' FROM (
-         SELECT userid FROM spaceMembers JOIN spaces ON spaces.id = spaceid WHERE seat = $company AND clientid = $company AND type <> 'Reviewer'
+         SELECT userid FROM spaceMembers JOIN spaces ON spaces.id = spaceid WHERE clientid = $company AND type <> 'Reviewer'
          UNION SELECT userid FROM invitations WHERE seat = $company
        ) WHERE userid NOT IN accepted ORDER BY email`,
       { company },

@@ -6,6 +6,7 @@ import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts'
 import type { QZ_TeamManager } from '#contract/managers/QZ_TeamManager.ts';
 import type { Role } from '#contract/records/ProjectRecord.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
+import { Alerts } from '../../notices/Alerts.ts';
 import { startTestService } from '../../startTestService.ts';
 import type { UserRow } from '../../store/Accounts.ts';
 
@@ -109,6 +110,11 @@ test('a team with accounts of its own goes on under one of them, with its seats;
   await rooms.changeRights(() => accounts.setActive(closed, false));
   await account.deleteAccount(eve, 'correct horse');
   expect(accounts.ownerOf(mate)).toBe(mate.username);
+  const alerts = service.inside.use(Alerts).list(mate);
+  expect(alerts.map(({ creatorName, logtype }) => `${creatorName} ${logtype}`)).toEqual([
+    'eve Byron TEAM-OWNER',
+    'eve Byron ADD-SPACE-OWNER',
+  ]);
   expect(service.inside.spaces.find(mate, 'Office')).toMatchObject({ permissionType: 'Owner', clientid: eve.company });
   expect(accounts.asksForCode(accounts.find(outside.username) as UserRow)).toBe(true);
 

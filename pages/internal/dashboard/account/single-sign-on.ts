@@ -8,7 +8,8 @@ import { switchBox } from '#common/widgets/fields/choices.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { skeleton } from '#common/widgets/progress.ts';
 import { alert, confirm } from '#common/widgets/questions.ts';
-import { defaultRedirect, type SSOSettings } from '#contract/records/ProviderRecord.ts';
+import { defaultRedirect, isOnThisMachine, type SSOSettings } from '#contract/records/ProviderRecord.ts';
+import { askAboutService } from '#subjects/account/about-service.ts';
 import type { AccountController, AccountTab } from './AccountController.ts';
 import { accountField, form, section } from './parts.ts';
 
@@ -28,7 +29,8 @@ type Teammate = { email: string; status: string };
 class TeamSignIn {
   private settings?: SSOSettings;
   private is2FAOn = false;
-  private members: Teammate[] = [];
+  /** Whom the service asks for codes. */
+  private about = '';
   /** Known only while the tab that made it is open. */
   private token = '';
   private problem = '';
@@ -40,7 +42,9 @@ class TeamSignIn {
     try {
       const asked = [QZ_AccountManager.get2FA(user), QZ_LicenseManager.getLicenseData(user, user.company, false)] as const;
       const [is2FAOn, team, settings] = await Promise.all([...asked, QZ_AccountManager.getSSOSettings(user)]);
-      Object.assign(this, { is2FAOn, members: team?.userLicenses ?? [], settings });
+      const isOwnMachine = isOnThisMachine(new URL(QZ_Global.serverURL()));
+      const sendsNoMail = !isOwnMachine && (await askAboutService())?.mail === 'kept';
+      Object.assign(this, { is2FAOn, about: sendsNoMail ? withoutMail : aboutTeam(team?.userLicenses ?? []), settings });
     } catch (error) {
       this.problem = problemText(error);
     }
@@ -58,7 +62,7 @@ class TeamSignIn {
     return [
       section(
         'Two-factor sign-in',
-        `Everybody in your team enters a mailed code when they sign in. ${aboutTeam(this.members)}`,
+        `Everybody in your team enters a mailed code when they sign in. ${this.about}`,
         switchBox('Ask for a login code', twoFactor, { id: 'qz2FAEnabled' }),
       ),
       section(
@@ -114,12 +118,16 @@ class TeamSignIn {
   }
 }
 
+const withoutMail = 'As your service sends no mail, it asks only those whose accounts were made for your team.';
+
 /** Who is meant, and who is not yet. */
 function aboutTeam(members: Teammate[]): string {
   const named = (wanted: string) => members.filter(({ status, email }) => status === wanted && !QZ_UserSession.isUser(email));
   const [mates, invited] = [named('accepted'), named('pending')].map((some) => some.map(({ email }) => email));
-  const team = mates?.length ? `These are you and ${listed(mates)}.` : 'That is you alone so far.';
-  return invited?.length ? `${team} Still without a code, as they have not joined the team: ${listed(invited)}.` : team;
+  const team = mates?.length ? `These are ${listed(['you', ...mates])}.` : 'That is you alone so far.';
+  return invited?.length
+    ? `${team} Not in the team yet, and without a code: ${listed(invited)}. “Resend invitation”, among the members of their space, asks them again.`
+    : team;
 }
 
 const listed = (names: string[]) => new Intl.ListFormat('en').format(names);

@@ -5,7 +5,7 @@ import { QZ_LogShared } from '#common/records/logs.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
 import type { Notice } from '#contract/notices/channel.ts';
 import type { LogData } from '#contract/notices/log-messages.ts';
-import { type AlertRecord, seatOffer } from '#contract/records/LogRecord.ts';
+import { type AlertRecord, seatOffer, teamOwner } from '#contract/records/LogRecord.ts';
 import { answerSeat } from './answer-seat.ts';
 
 /** Parts the project of an alert from its page. */
@@ -32,6 +32,7 @@ export abstract class SharingAlerts {
   /** Opens what the alert is about. One that waits for an answer asks for it, and stays until then. */
   async open(alert: QZ_LogShared): Promise<void> {
     if (alert === this.question?.alert) return (await this.question.ask()) ? this.leaveQuestion() : undefined;
+    if (alert.logtype === teamOwner) return;
     if (alert.logtype !== seatOffer) return this.openAlert(alert);
     const isAnswered = await answerSeat(alert).catch(tellProblem);
     if (!isAnswered) return;
