@@ -23,6 +23,7 @@ const els = [
   { id: 'e', type: 'text', text: 'Open on Sunday', x: 20, y: 20, w: 300, size: 30 },
   { id: 'f', type: 'shape', shape: 'rect', x: 20, y: 100, w: 50, h: 50 },
 ];
+const today = new Date(new Date().setHours(12, 0, 0, 0));
 const frames = cards.map(({ id, title }) => ({ id, title }));
 
 const kinds: readonly (readonly [type: string, property: string, data: string, ...steps: Step[]])[] = [
@@ -50,6 +51,20 @@ const kinds: readonly (readonly [type: string, property: string, data: string, .
     ['Enter', 'empty, Name, row 2 | cell'],
     ['ArrowUp', 'Milk, Name, row 1 | cell'],
     ['Control+Space', 'row 1, Milk | row'],
+    ['Alt+ArrowDown', 'row 2, Milk | row', 'Row moved to 2 of 3'],
+  ],
+  [
+    'QZ_AdvancedDataGrid',
+    '',
+    '',
+    ['ArrowDown', 'Ada Moreno, Name, row 2, column 1 | cell'],
+    ['Alt+ArrowDown', 'Ada Moreno, Name, row 3, column 1 | cell'],
+  ],
+  [
+    'QZ_Calendar_ID',
+    'calendarData',
+    encodeDocument({ events: [{ id: 'a', title: 'Stand-up', start: today.toISOString(), allDay: true }], settings: {} }),
+    ['Tab…', `Stand-up | button | ${today.toLocaleDateString('en-US', { weekday: 'long', month: 'long', day: 'numeric' })}`],
   ],
   [
     'QZ_MindMap_ID',
@@ -58,17 +73,17 @@ const kinds: readonly (readonly [type: string, property: string, data: string, .
     ['ArrowDown', 'Central topic, 3 below | topic'],
     ['Space', 'Central topic, 3 below, folded | topic'],
     ['Space', 'Central topic, 3 below | topic'],
-    ['ArrowRight', 'Topic 2, under Central topic | topic'],
+    ['ArrowRight', 'Topic 2, 2 of 3 under Central topic | topic'],
     ['Tab', 'Topic | textbox'],
     ['"Tea', 'Topic | textbox'],
-    ['Enter', 'Tea, under Topic 2 | topic'],
+    ['Enter', 'Tea, 1 of 1 under Topic 2 | topic'],
   ],
   [
     'QZ_TreeDiagram_ID',
     'treeData',
     encodeURIComponent(JSON.stringify({ treeData: { nodeData, theme: 'default' } })),
     ['ArrowDown', 'Ada, 1 below | topic'],
-    ['ArrowDown', 'Grace, under Ada | topic'],
+    ['ArrowDown', 'Grace, 1 of 1 under Ada | topic'],
   ],
   [
     'QZ_KnowledgeGraph_ID',

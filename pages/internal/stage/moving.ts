@@ -1,4 +1,5 @@
 import type { Point } from '#common/utils/geometry.ts';
+import { announce } from '#common/widgets/announce.ts';
 import { boxAround, uprightBox } from './boxes.ts';
 import type { NudgedThings } from './Nudge.ts';
 import { moveAlong, reach, snapWithoutJump } from './pulling.ts';
@@ -53,7 +54,12 @@ export function holdForKeys<Document>(stage: Stage<Document>): NudgedThings {
     }
     stage.redraw();
   };
-  return { move, end: () => stage.letGo(true) };
+  const end = () => {
+    stage.letGo(true);
+    const { box } = stage.selection;
+    if (box) announce(`Moved to ${Math.round(box.x)}, ${Math.round(box.y)}`);
+  };
+  return { move, end };
 }
 
 /** The lines of the ground and of all that shows and is not among these things. */

@@ -36,6 +36,7 @@ export const stageCommands = {
       group: ({ scene, selection }) => Boolean(scene.edits.group) && selection.things.length > 1,
       ungroup: ({ commands }) => commands.hasGroups,
     },
+    ({ told }) => told?.words ?? '',
   ),
 
   selectAll: { label: 'Select all', icon: 'border-style-2', keys: ['Ctrl+a'], run: ({ commands }) => commands.selectAll() },

@@ -1,6 +1,7 @@
 import { render } from 'lit';
 import type { IconName } from '#common/icons.ts';
 import { type Box as Area, areOverlapping, type Point } from '#common/utils/geometry.ts';
+import type { Told } from '#common/widgets/tell-selected.ts';
 import type { Act } from '#contract/rooms/acts.ts';
 import type { Gesture, ScreenPoint } from '#stage/run-gesture.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
@@ -264,6 +265,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   continueWriting?(handedOver: LeftWriting): unknown;
   /** Somebody types while it is selected as a whole: opens the text that this goes on with, in time for the letter. With `false` it is a tool after all. */
   beginWriting?(event: KeyboardEvent): unknown;
+  /** What of it its keys have selected, such as a cell, as one says it to somebody who cannot see it. */
+  toldPart?(): Told | undefined;
   /** A cell of it is selected, in which letters write. */
   hasSelectedCell?(): boolean;
 

@@ -10,7 +10,7 @@ import { toggleLetters } from '../edit/styling.ts';
 import { selectableItems } from '../selection/selection.ts';
 import { canZoom } from '../view/zoom.ts';
 import type { EditorCommand } from './command.ts';
-import { saying, sayingStep } from './saying.ts';
+import { nameOfSelected, saying, sayingStep } from './saying.ts';
 
 const isSeveral = ({ selectedItems }: EditorController) => selectedItems.length > 1;
 const lockedOn = ({ page }: EditorController) => (page ? [...page.childComponents, ...page.groupManager.groups].filter(isLocked) : []);
@@ -21,17 +21,18 @@ const letters = (label: string, icon: IconName, key: string, name: Parameters<ty
 
 const arranging = arrangeCommands<EditorController>(
   {
-    duplicate: saying('Duplicated', ({ editManager }) => editManager.duplicateComponent()),
-    delete: saying('Deleted', ({ editManager }) => editManager.deleteComponent()),
-    group: saying('Grouped', ({ editManager }) => groupComponents(editManager)),
-    ungroup: saying('Ungrouped', ({ editManager }) => ungroupComponents(editManager)),
-    forward: saying('Brought forward:', ({ editManager }) => editManager.sendForward()),
-    backward: saying('Sent backward:', ({ editManager }) => editManager.sendBackward()),
-    front: saying('Brought to the front:', ({ editManager }) => editManager.sendFront()),
-    back: saying('Sent to the back:', ({ editManager }) => editManager.sendBack()),
+    duplicate: ({ editManager }) => editManager.duplicateComponent(),
+    delete: ({ editManager }) => editManager.deleteComponent(),
+    group: ({ editManager }) => groupComponents(editManager),
+    ungroup: ({ editManager }) => ungroupComponents(editManager),
+    forward: ({ editManager }) => editManager.sendForward(),
+    backward: ({ editManager }) => editManager.sendBackward(),
+    front: ({ editManager }) => editManager.sendFront(),
+    back: ({ editManager }) => editManager.sendBack(),
   },
   { forward: 'Bring Forward', backward: 'Send Backward', front: 'Bring Front', back: 'Send Back' },
   { group: isSeveral, ungroup: ({ selectedItems }) => selectedItems.some(isGroup) },
+  nameOfSelected,
 );
 
 /**

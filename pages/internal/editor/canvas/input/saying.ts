@@ -1,20 +1,15 @@
 import { announce } from '#common/widgets/announce.ts';
+import { saying as sayingOf } from '#common/widgets/saying.ts';
 import { toldItems } from '../../components/base/told.ts';
 import type { QZ_UndoDAO } from '../../model/undo/QZ_UndoDAO.ts';
 import type { EditorController } from '../EditorController.ts';
 
 type Run = (editor: EditorController) => unknown;
 
-/** Does something with what is selected, and says so to those who cannot see it: "Deleted Buy milk". */
-export const saying =
-  (done: string, run: Run): Run =>
-  (editor) => {
-    const { selectedItems } = editor;
-    const items = toldItems(selectedItems);
-    const answer = run(editor);
-    if (selectedItems.length > 0 && answer !== false) announce(`${done} ${items}`);
-    return answer;
-  };
+export const nameOfSelected = ({ selectedItems }: EditorController): string => (selectedItems.length > 0 ? toldItems(selectedItems) : '');
+
+/** A command on what is selected on the canvas, which says what it has done. */
+export const saying = (done: string, run: Run): Run => sayingOf(done, run, nameOfSelected);
 
 /** The same for an undo or redo, which may find nothing. */
 export const sayingStep =

@@ -2,7 +2,7 @@ import { focusedElement } from '#common/utils/focus.ts';
 import { type Told, tellSelected } from '#common/widgets/tell-selected.ts';
 import { layerId } from '../../components/base/layers.ts';
 import { toldItems, toldOwner } from '../../components/base/told.ts';
-import type { Owner } from '../../model/PropertyStore.ts';
+import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import { valuesAt } from '../../model/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';
 
@@ -13,10 +13,12 @@ export function teller(editor: EditorController, host: HTMLElement): () => void 
     const { selectedItems: items, selectorResize, draggedComponents, nudge, page } = editor;
     if (focusedElement() !== host || draggedComponents.length > 0 || nudge.isUnderWay) return;
     // What lies where is known once an edit is a step.
-    const state = [page, page?.undo.at(-1), valuesAt(), ...items];
+    const [item] = items;
+    const part = items.length === 1 && item && !isGroup(item) ? item.toldPart?.() : undefined;
+    const state = [page, page?.undo.at(-1), valuesAt(), part?.id, ...items];
     if (state.length === known.length && state.every((each, index) => each === known[index])) return;
     known = state;
-    tellSelected(host, toldSelection(items), selectorResize.selector?.element);
+    tellSelected(host, part ?? toldSelection(items), selectorResize.selector?.element);
   };
 }
 

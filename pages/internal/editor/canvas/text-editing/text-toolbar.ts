@@ -1,4 +1,5 @@
 import { html, type TemplateResult } from 'lit';
+import { colorName } from '#common/utils/color-name.ts';
 import { RGBToHex } from '#common/utils/colours.ts';
 import { commandButton } from '#common/widgets/command.ts';
 import { numberBox } from '#common/widgets/controls.ts';
@@ -21,7 +22,7 @@ export function textToolbar(text: TextEditor): TemplateResult {
   const size = { value: Number.parseFloat(fontSize), write: (size: number) => text.setFontSize(size) };
   return html`<div class="editor-text-toolbar" @mousedown=${keepFocus} @keydown=${keepEnter}>
     ${letterCommands.map((command) => commandButton(command, text))}
-    <button class="qz-tool" aria-label="Text colour" title="Text colour" aria-haspopup="dialog" @click=${pickColor}>
+    <button class="qz-tool" aria-label="Text colour" title="Text colour" aria-description=${colorName(textColor.value)} aria-haspopup="dialog" @click=${pickColor}>
       <i class="qz-swatch" style="--color: ${textColor.value}"></i>
     </button>
     ${numberBox('Text size', size, { icon: null, min: 1, unit: 'px' })}

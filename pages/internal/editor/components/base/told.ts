@@ -3,7 +3,7 @@ import { isGroup, isLocked, type Owner } from '../../model/PropertyStore.ts';
 import { markedOn } from '../../model/riding.ts';
 import { displayTitleOf, getCompText, kindTitleOf, layerId, writtenText } from './layers.ts';
 
-/** A component or a group as one names it to somebody who cannot see it: by all of its words, with what its colours and marks say to others. */
+/** A component or a group as one names it to somebody who cannot see it: by all of its words, and by where it lies. */
 export function toldOwner(owner: Owner): Told {
   const frame = frameAround(owner);
   const marked = !isGroup(owner) && owner.tip && owner.onPage && markedOn(owner.onPage).get(owner);

@@ -1,5 +1,6 @@
 import { htmlEncode } from '#common/utils/escaping.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
+import type { Told } from '#common/widgets/tell-selected.ts';
 import type { Answered } from '#contract/ai/answers.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
@@ -203,6 +204,24 @@ export class QZ_AdvancedDataGrid
     const at = this.placeOf(id);
     if (at && type === 'column') return { item: `column_${at.column}`, name: `Column ${at.column + 1}` };
     return at && type === 'cell' ? { item: `cell_${at.row}_${at.column}`, name: `Row ${at.row + 1}, column ${at.column + 1}` } : undefined;
+  }
+
+  override toldPart(): Told | undefined {
+    const { type, id = '' } = this.selection;
+    const at = this.placeOf(id);
+    if (!at || type === 'table') return undefined;
+    const { row, column } = at;
+    const texts = this.generatedContent;
+    if (type === 'row')
+      return { id: `row ${id}`, words: [`Row ${row + 1}`, ...(texts[row] ?? [])].filter(Boolean).join(', '), kind: 'selection' };
+    const heading = this.showHeader && row > 0 && texts[0]?.[column];
+    if (type === 'column')
+      return { id: `column ${id}`, words: [`Column ${column + 1}`, texts[0]?.[column]].filter(Boolean).join(', '), kind: 'selection' };
+    return {
+      id,
+      words: [texts[row]?.[column] || 'empty', heading, `row ${row + 1}, column ${column + 1}`].filter(Boolean).join(', '),
+      kind: 'cell',
+    };
   }
 
   itemsAround(item: string): string[] {

@@ -1,5 +1,6 @@
 import { htmlEncode } from '#common/utils/escaping.ts';
 import { allItems, type ListItem, listFrom, listLines, mostItems } from '#common/utils/pasted-items.ts';
+import { announce } from '#common/widgets/announce.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { isPlainData, isRecord, parsedJSON, recordsIn } from '#contract/plain-data.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
@@ -30,17 +31,23 @@ export function takeItems(holder: ItemHolder, { type, clipboardData }: Clipboard
   const { NAME: kind, isReadonly } = holder;
   if (type === 'paste') {
     const items = isReadonly || !clipboardData ? [] : itemsIn(clipboardData, kind);
-    if (items.length > 0) holder.pasteItems(items);
-    return items.length > 0;
+    if (items.length === 0) return false;
+    holder.pasteItems(items);
+    announce(`Pasted ${nameOf(items)}`);
+    return true;
   }
   const items = holder.copyItems();
   if (items.length === 0) return false;
   clipboardData?.setData('text/plain', textOf(items));
   clipboardData?.setData('text/html', markupOf(items));
   clipboardData?.setData(format, JSON.stringify({ kind, items }));
-  if (type === 'cut' && !isReadonly) holder.deleteItems();
+  const isCut = type === 'cut' && !isReadonly;
+  if (isCut) holder.deleteItems();
+  announce(`${isCut ? 'Cut' : 'Copied'} ${nameOf(items)}`);
   return true;
 }
+
+const nameOf = ([first, ...others]: readonly ListItem[]) => (others.length > 0 ? `${others.length + 1} items` : first?.text);
 
 /** How a kind names and adds what has names of its own, such as its lists. */
 interface Named {

@@ -1,5 +1,6 @@
 import type { IconName } from '#common/icons.ts';
 import { keyName } from '#common/utils/key-name.ts';
+import { announce } from '#common/widgets/announce.ts';
 import { type Command, keyTable } from '#common/widgets/command.ts';
 import { findRow } from '#contract/powerups/boardtable/document.ts';
 import type { BoardTable, OfCell } from '#contract/powerups/boardtable.ts';
@@ -190,4 +191,6 @@ function move(table: QZ_BoardTable_ID, { rowId, fieldId }: TableSelection, { row
   if (!targetId) return;
   if (down) table.change('moverow', { rowId, targetId, after });
   else table.change('movefield', { fieldId, targetId, after });
+  const [noun, list, id] = down ? ['Row', rows, rowId] : ['Field', cols, fieldId];
+  announce(`${noun} moved to ${list.findIndex((each) => each.id === id) + 1 + (after ? 1 : -1)} of ${list.length}`);
 }

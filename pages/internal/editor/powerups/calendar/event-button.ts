@@ -1,3 +1,4 @@
+import { format } from 'date-fns';
 import { html } from 'lit';
 import { closePopovers } from '#common/widgets/popover.ts';
 import { untitledEvent } from '#contract/powerups/calendar.ts';
@@ -20,7 +21,7 @@ export function eventButton(
     calendar.openEvent(event.id);
   };
   return html`<button class="calendar-event is-item" data-id=${event.id} ?data-all-day=${allDay} ?data-dragged=${event.id === calendar.heldId}
-    title=${title} style="--color: ${eventColor(event)}; ${style}" @click=${open}
+    title=${title} aria-description=${format(start, 'EEEE, MMMM d')} style="--color: ${eventColor(event)}; ${style}" @click=${open}
     @pointerdown=${(press: PointerEvent) => dragEvent(calendar, press, event.id)}>
     ${content ?? html`<time>${allDay ? '' : formatTime(start, settings.timeFormat)}</time><span class="qz-clip">${title}</span>`}
   </button>`;

@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
 import { icon } from '#common/icons.ts';
 import { lastingAddress, shownAddress } from '#common/media/picture-address.ts';
+import { colorLabel } from '#common/utils/color-name.ts';
 import { isTextField, targetOf } from '#common/utils/focus.ts';
 import { colorButton, dropDown, switchBox, textArea, textField } from '#common/widgets/controls.ts';
 import { assetPath } from '#contract/artwork.ts';
@@ -72,7 +73,7 @@ export class TreeNodePanel extends BesidePanel<QZ_TreeDiagram_ID> {
   private buildColorRow(label: string, current: string, palette: readonly string[]): TemplateResult {
     const swatch = (
       color: string,
-    ) => html`<button class="qz-swatch" title=${color || 'Theme default'} aria-label=${color || 'Theme default'}
+    ) => html`<button class="qz-swatch" title=${color ? colorLabel(color) : 'Theme default'} aria-label=${color ? colorLabel(color) : 'Theme default'}
       aria-pressed=${color.toLowerCase() === current.toLowerCase()} style=${color ? `--color: ${color}` : '--color: transparent'}
       @click=${() => this.powerUp.change('setcolor', { id: this.id, color })}></button>`;
     return html`<div class="qz-label" role="group" aria-label=${label}>${label}<div class="qz-swatches">${['', ...palette].map(swatch)}</div></div>`;

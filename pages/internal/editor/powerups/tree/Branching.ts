@@ -110,7 +110,8 @@ export abstract class Branching<Document, Table extends DocumentChanges<never>, 
     const { length } = node.children;
     const parent = findParentNode(tree, node.id);
     const below = length > 0 && `${length} below${this.folded.has(node.id) ? ', folded' : ''}`;
-    const words = [this.nameOf(node) || 'Unnamed', below, parent && `under ${this.nameOf(parent)}`].filter(Boolean).join(', ');
+    const place = parent && `${parent.children.indexOf(node) + 1} of ${parent.children.length} under ${this.nameOf(parent)}`;
+    const words = [this.nameOf(node) || 'Unnamed', below, place].filter(Boolean).join(', ');
     return { id: node.id, words, kind: 'topic' };
   }
 
