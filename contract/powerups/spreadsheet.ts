@@ -101,17 +101,23 @@ export function readSheet(value: unknown): Worksheet {
   };
 }
 
-const formulasIn = (data: OfCells<CellValue>): OfCells<string> =>
-  Object.fromEntries(Object.entries(data).filter((entry): entry is [string, string] => isFormula(entry[1])));
+function formulasIn(data: OfCells<CellValue>): OfCells<string> {
+  const formulas: OfCells<string> = {};
+  for (const [id, value] of Object.entries(data)) if (isFormula(value)) formulas[id] = value;
+  return formulas;
+}
 
 /** The last row and column in which something stands; -1 where nothing does. */
-export const endOfContent = (data: OfCells<CellValue>): CellPlace =>
-  extentOfCells(Object.fromEntries(Object.entries(data).filter(([, value]) => value !== '')));
+export const endOfContent = (data: OfCells<CellValue>): CellPlace => extentOfCells(data, (value) => value !== '');
 
-/** The last row and column that these cells lie in, also where they are empty. */
-export function extentOfCells(cells: Readonly<Record<string, unknown>>): CellPlace {
-  const places = Object.keys(cells).flatMap((id) => parseCellId(id) ?? []);
-  return places.reduce((end, { row, col }) => ({ row: Math.max(end.row, row), col: Math.max(end.col, col) }), { row: -1, col: -1 });
+/** The last row and column that these cells lie in, also where they are empty, unless only some are `meant`. */
+export function extentOfCells<Value>(cells: Readonly<Record<string, Value>>, isMeant = (_value: Value) => true): CellPlace {
+  const end = { row: -1, col: -1 };
+  for (const [id, value] of Object.entries(cells)) {
+    const place = isMeant(value) ? parseCellId(id) : undefined;
+    if (place) Object.assign(end, { row: Math.max(end.row, place.row), col: Math.max(end.col, place.col) });
+  }
+  return end;
 }
 
 const isSize = (value: unknown) => typeof value === 'number' && value > 0 && value < 5000;
@@ -256,7 +262,7 @@ function growTo(sheet: Worksheet, { row, col }: CellPlace): void {
     ['rows', row],
     ['cols', col],
   ] as const)
-    if (line >= sheet[axis]) rearrange(sheet, (named) => growLines(named, axis, Math.min(line + 1, mostLines[axis])));
+    if (line >= sheet[axis]) growLines(sheet, axis, Math.min(line + 1, mostLines[axis]));
 }
 
 function rearrange(sheet: Worksheet, change: (named: NamedSheet) => NamedSheet): void {

@@ -56,7 +56,7 @@ export function placeLines({ rows, cols, cells, rest }: NamedSheet): Worksheet {
     if (isFormula(now)) formulas[id] = now;
   }
   const { data, ...formats } = placed;
-  const lines = { rows: namesToKeep(rows), cols: namesToKeep(cols) };
+  const lines = { rows: namesToKeep(rows.map(({ id }) => id)), cols: namesToKeep(cols.map(({ id }) => id)) };
   return {
     data,
     formulas,
@@ -77,19 +77,21 @@ export function insertLines(sheet: NamedSheet, axis: SheetAxis, at: number, coun
 }
 
 /**
- * Further lines at the end, for what is written there. Their names follow from their places, so that several people who write in the
- * same new row at once write in one row.
+ * Gives a sheet further lines at the end, for what is written there. Their names follow from their places, so that several people who write in
+ * the same new row at once write in one row.
  */
-export function growLines(sheet: NamedSheet, axis: SheetAxis, count: number): NamedSheet {
-  const lines = [...sheet[axis]];
-  const names = new Set(lines.map(({ id }) => id));
-  while (lines.length < count) {
-    let id = String(lines.length + 1);
-    while (names.has(id)) id = `+${id}`;
-    names.add(id);
-    lines.push({ id });
+export function growLines(sheet: Worksheet, axis: SheetAxis, count: number): void {
+  const names = [...lineNames(sheet)[axis]];
+  const known = new Set(names);
+  while (names.length < count) {
+    let id = String(names.length + 1);
+    while (known.has(id)) id = `+${id}`;
+    known.add(id);
+    names.push(id);
   }
-  return { ...sheet, [axis]: lines };
+  sheet[axis] = names.length;
+  const kept = namesToKeep(names);
+  if (kept) sheet.lines = { rows: '', cols: '', ...sheet.lines, [axis]: kept };
 }
 
 export const removeLines = (sheet: NamedSheet, axis: SheetAxis, at: number, count: number): NamedSheet =>
@@ -145,9 +147,9 @@ function namesIn(count: number, kept: string): string[] {
   return names;
 }
 
-function namesToKeep(lines: readonly Line[]): string {
-  return lines.every(({ id }, index) => id === String(index + 1)) ? '' : lines.map(({ id }) => id).join(' ');
-}
+/** What `lines` of a sheet has of them. */
+export const namesToKeep = (names: readonly string[]): string =>
+  names.every((id, index) => id === String(index + 1)) ? '' : names.join(' ');
 
 const withSizes = (names: readonly string[], sizes: Readonly<Record<string, number>>): Line[] =>
   names.map((id, index) => {

@@ -41,7 +41,7 @@ import { parseDelimitedText, rowsToSpreadsheetData } from './delimited.ts';
 import { drawGrid } from './draw-grid.ts';
 import { buildCSV } from './files/csv.ts';
 import { pressSheetKey } from './keys.ts';
-import { cellsChangedBy, partlyReadSheets } from './partly-read.ts';
+import { partlyReadSheets, writtenBy } from './partly-read.ts';
 import { metAt } from './pointer.ts';
 import { loadFormulas, Results } from './Results.ts';
 import { SheetCellField } from './SheetCellField.ts';
@@ -108,10 +108,8 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
 
   protected override changedText(name: keyof typeof spreadsheetChanges, fields: readonly unknown[]): string | undefined {
     const { document: sheet } = this;
-    const text = sheet && SheetText.of(this.data);
     const change = spreadsheetChanges[name] as (sheet: Worksheet, ...fields: readonly unknown[]) => unknown;
-    const cells = text && cellsChangedBy((draft) => change(draft, ...fields), sheet);
-    return cells && text.with(cells);
+    return sheet && writtenBy((draft) => change(draft, ...fields), sheet, this.data);
   }
 
   /** Only sizes are previewed, while one drags them. */
@@ -131,7 +129,7 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
       else if (kind === 'data') delete sheet.formulas[id];
     }
     this.results.follow(old, now);
-    return { ...sheet };
+    return { ...sheet, ...SheetText.of(after)?.extent };
   }
 
   override withIds(value: unknown): unknown {

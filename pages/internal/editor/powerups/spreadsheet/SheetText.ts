@@ -1,11 +1,15 @@
 import { encodedJSON } from '#contract/powerups/document.ts';
 import { isFormula } from '#contract/powerups/spreadsheet/formats.ts';
 import { lineNames, ofCells } from '#contract/powerups/spreadsheet/lines.ts';
+import type { Worksheet } from '#contract/powerups/spreadsheet.ts';
 import { isSame } from '#editor/model/values.ts';
 import { differingEntries, endOfValue, type Span } from './entries.ts';
 
 /** What stands in cells, by what it is and their ids, such as "formatting B7"; undefined where there is nothing. */
 export type Cells = Readonly<Record<string, unknown>>;
+
+/** How many lines there are, and what they are called. */
+type Extent = Pick<Worksheet, 'rows' | 'cols' | 'lines'>;
 
 /** More cells are as quickly written with all the others. */
 const mostCells = 50;
@@ -18,6 +22,7 @@ const [comma, end] = [encoded(','), encoded('}')];
 // A quote within a cell has a backslash before it, so nothing of this is ever found there.
 const headOf = (section: Section) => encoded(`${section === 'data' ? '{' : '},'}"${section}":{`);
 const nameOf = (id: string) => encoded(`"${id}":`);
+const counts = /^%7D%2C%22rows%22%3A(\d+)%2C%22cols%22%3A(\d+)/;
 /** In `data`, something else than a text or a number. */
 const nested = /(?<!%5C)%22%3A(?!%22|\d|-)/;
 
@@ -64,7 +69,7 @@ export class SheetText {
   /** What the cells held and hold that differ between two texts; nothing where these differ in more, or in much. */
   static difference(before: string, after: string): readonly [Cells, Cells] | undefined {
     const [one, other] = [SheetText.of(before), SheetText.of(after)];
-    if (!one || !other || one.middle !== other.middle || one.rest !== other.rest) return undefined;
+    if (!one || !other || one.sizes !== other.sizes || !hasGrown(one, other)) return undefined;
     const [old, now]: [Record<string, unknown>, Record<string, unknown>] = [{}, {}];
     for (const section of ofCells) {
       const entries = differingEntries(one.section(section), other.section(section));
@@ -78,11 +83,11 @@ export class SheetText {
     return isOfFormulas || one.section('formulas') === other.section('formulas') ? [old, now] : undefined;
   }
 
-  /** The text with something else in these cells; nothing where there are many. */
-  with(cells: Cells): string | undefined {
+  /** The text with something else in these cells, and with further lines; nothing where there are many. */
+  with(cells: Cells, extent: Extent = this.extent): string | undefined {
     const entries = Object.entries(cells);
     if (entries.length > mostCells) return undefined;
-    let sheet: SheetText = this;
+    let sheet = this.withExtent(extent);
     for (const [key, value] of entries) {
       const [section, id] = key.split(' ') as [Section, string];
       const isOfFormulas = section === 'data' && (isFormula(value) || isFormula(sheet.valueOf(key)));
@@ -98,20 +103,30 @@ export class SheetText {
     return span && encodedJSON.read(this.text.slice(span[0] + nameOf(id).length, span[1]));
   }
 
-  /** What the rows and columns are called as long as they are there. */
-  get names(): ReturnType<typeof lineNames> {
-    const [, rows, cols] = /^%7D%2C%22rows%22%3A(\d+)%2C%22cols%22%3A(\d+)/.exec(this.middle) ?? [];
-    const { lines } = encodedJSON.read(encoded('{') + this.rest.slice(end.length).replace(comma, '')) as { lines?: object };
-    return lineNames({ rows: Number(rows), cols: Number(cols), lines: lines ?? {} });
+  get extent(): Extent {
+    const [, rows, cols] = counts.exec(this.text.slice(this.spans.formulas[1], this.spans.formulas[1] + 100)) ?? [];
+    // Behind the last cell stand only these.
+    const rest = this.text.slice(this.spans.cellFormatContext[1] + end.length).replace(comma, '');
+    const { lines } = encodedJSON.read(encoded('{') + rest) as Pick<Worksheet, 'lines'>;
+    return { rows: Number(rows), cols: Number(cols), ...(lines && { lines }) };
   }
 
-  /** The sizes of the sheet and of its lines. */
-  private get middle(): string {
-    return this.text.slice(this.spans.formulas[1], this.spans.formatting[0]);
+  /** The sizes of the lines. */
+  private get sizes(): string {
+    return this.text.slice(this.spans.formulas[1], this.spans.formatting[0]).replace(counts, '');
   }
 
-  private get rest(): string {
-    return this.text.slice(this.spans.cellFormatContext[1]);
+  private withExtent(extent: Extent): SheetText {
+    const { text, spans, extent: present } = this;
+    if (isSame(present, extent)) return this;
+    const [from, to] = [spans.formulas[1], spans.cellFormatContext[1]];
+    const [old = ''] = counts.exec(text.slice(from, from + 100)) ?? [];
+    const { rows, cols, lines } = extent;
+    const now = encoded(`},"rows":${rows},"cols":${cols}`);
+    const rest = encoded(lines ? `},"lines":${JSON.stringify(lines)}}` : '}}');
+    const growth = now.length - old.length;
+    const moved = sections.map((each, index) => [each, spans[each].map((place) => place + (index > 1 ? growth : 0))]);
+    return new SheetText(text.slice(0, from) + now + text.slice(from + old.length, to) + rest, Object.fromEntries(moved));
   }
 
   private section(name: Section): string {
@@ -159,6 +174,13 @@ export class SheetText {
     });
     return new SheetText(text.slice(0, from) + by + text.slice(to), Object.fromEntries(moved) as Record<Section, Span>);
   }
+}
+
+/** Whether the lines are the same, or there are more of them at the end. */
+function hasGrown({ extent: before }: SheetText, { extent: now }: SheetText): boolean {
+  if (isSame(before, now)) return true;
+  const [old, names] = [lineNames(before), lineNames(now)];
+  return old.rows.every((name, row) => name === names.rows[row]) && old.cols.every((name, col) => name === names.cols[col]);
 }
 
 function remember<Sheet extends SheetText | undefined>(text: string, sheet: Sheet): Sheet {

@@ -9,6 +9,7 @@ import { openSheet } from '#editor/testing/open-sheet.ts';
 import { takeFromOthers } from '#editor/testing/others-change.ts';
 import { randomNumbers } from '#editor/testing/random-edits.ts';
 import { Calculation } from './formulas/Calculation.ts';
+import { writtenBy } from './partly-read.ts';
 import { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
 import { SheetText } from './SheetText.ts';
 
@@ -31,22 +32,44 @@ const values: readonly CellValue[] = [
 const read = (text: string) => readSheet(sheetForm.read(text));
 
 test('cells that are written into the stored text are there as if all of it had been read and written', () => {
+  vi.spyOn(Date, 'now').mockReturnValue(1);
   const { next, pick } = randomNumbers(5);
   const spreadsheet = new QZ_Spreadsheet_ID();
   const thorough = Object.create(spreadsheet, { partlyRead: { value: undefined } });
+  const anyCell = () => getCellId(next(7), next(5));
+  const { setcells, clearcells, pastecells, toggleBold, clearFormat, setCellFormat, growbelow } = spreadsheetChanges;
+  const changes: readonly (() => (sheet: Worksheet) => void)[] = [
+    () => {
+      const written = Object.fromEntries([pick(values), pick(values)].map((value) => [anyCell(), value]));
+      return (sheet) => setcells(sheet, { values: written });
+    },
+    () => {
+      const [at, data] = [{ row: next(6), col: next(4) }, pick(values)];
+      return (sheet) => pastecells(sheet, { at, rows: [[{ data, cellFormats: 'date', cellFormatOptions: { format: 'DD/MM/YYYY' } }]] });
+    },
+    ...[clearcells, toggleBold, clearFormat].map((change) => () => {
+      const cells = [anyCell(), anyCell()];
+      return (sheet: Worksheet) => change(sheet, { cells });
+    }),
+    () => {
+      const cells = [anyCell()];
+      return (sheet) => setCellFormat(sheet, { cells, format: 'currency', options: { currency: '"}},' } });
+    },
+    () => (sheet) => growbelow(sheet, { row: sheet.rows - 1 }),
+  ];
   const change = (text: string) => {
-    const sheet = read(text);
-    const changed = Object.fromEntries(Array.from({ length: 1 + next(3) }, () => [getCellId(next(6), next(4)), pick(values)]));
-    spreadsheetChanges.setcells(sheet, { values: changed });
-    const written = SheetText.of(text)?.with(Object.fromEntries(Object.entries(changed).map(([id, value]) => [`data ${id}`, value]))) ?? '';
+    const [sheet, change] = [read(text), pick(changes)()];
+    const written = writtenBy(change, read(text), text) ?? '';
+    change(sheet);
     expect(read(written)).toEqual(read(sheetForm.write(sheet)));
     return written;
   };
   let base = sheetForm.write(readSheet({ rows: 6, cols: 4 }));
-  for (let time = 0; time < 300; time++) {
+  for (let time = 0; time < 400; time++) {
     if (time % 50 === 49) {
       const sheet = read(base);
       spreadsheetChanges.movelines(sheet, { axis: pick(['rows', 'cols']), at: 0, to: 2 });
+      spreadsheetChanges.deletelines(sheet, { axis: 'rows', at: 3, count: 4 });
       base = sheetForm.write(sheet);
     }
     const [mine, theirs] = [change(base), change(base)];
@@ -59,6 +82,7 @@ test('cells that are written into the stored text are there as if all of it had 
     expect(merged.map(read)).toEqual(merge(thorough).map(read));
     [base] = merged;
   }
+  vi.restoreAllMocks();
 });
 
 test('a text of another form is left to those who read all of it', () => {
@@ -128,6 +152,9 @@ test('a cell of ten thousand rows is written, seen by others and taken back with
   await expect.poll(() => cell('C1').textContent).toBe(String(99_990_000 + 8));
   await takeFromOthers(editor, change);
   await expect.poll(() => cell('C1').textContent).toBe(String(99_990_000 + 16));
+  spreadsheet.change('toggleBold', { cells: ['A3'] });
+  spreadsheet.change('setcells', { values: { [`A${rows + 1}`]: 'Next' } });
+  expect(spreadsheet.document).toMatchObject({ rows: rows + 1, formatting: { A3: { fontWeight: 'bold' } } });
   const letters = reads.mock.calls.reduce((sum, [text]) => sum + String(text).length, 0);
   const written = writes.mock.results.reduce((sum, { value }) => sum + String(value).length, 0);
   vi.restoreAllMocks();

@@ -1,38 +1,67 @@
 import { getCellId, parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import { isFormula } from '#contract/powerups/spreadsheet/formats.ts';
-import { ofCells } from '#contract/powerups/spreadsheet/lines.ts';
+import { lineNames, namesToKeep, ofCells, type SheetAxis } from '#contract/powerups/spreadsheet/lines.ts';
 import { nameReferences, placeReferences } from '#contract/powerups/spreadsheet/references.ts';
 import type { Worksheet } from '#contract/powerups/spreadsheet.ts';
 import type { PartlyRead } from '#editor/model/sharing/merge.ts';
 import { applyPatch } from '#editor/model/sharing/patch.ts';
 import { type Cells, SheetText } from './SheetText.ts';
 
-type Names = SheetText['names'];
+type Names = ReturnType<typeof lineNames>;
 
-/** Merges what people write in cells, as `NamedSheet` has it, without reading the others. */
+/** Merges what people write in cells, and the lines that it takes at the end, without reading the others. The patches are those of `NamedSheet`. */
 export const partlyReadSheets: PartlyRead = {
   difference(before, after) {
-    const difference = SheetText.difference(before, after);
-    const names = difference && SheetText.of(after)?.names;
-    return names && [{ cells: named(difference[0], names) }, { cells: named(difference[1], names) }];
+    const [old, now] = SheetText.difference(before, after) ?? [];
+    const [one, other] = [before, after].map((text) => SheetText.of(text)?.extent);
+    if (!old || !now || !one || !other) return undefined;
+    const [names, grown] = [lineNames(one), lineNames(other)];
+    const areSame = names.rows === grown.rows && names.cols === grown.cols;
+    const lines = ({ rows, cols }: Names) => (areSame ? {} : { rows: rows.map((id) => ({ id })), cols: cols.map((id) => ({ id })) });
+    return [
+      { ...lines(names), cells: named(old, names) },
+      { ...lines(grown), cells: named(now, grown) },
+    ];
   },
 
   patched(text, patch) {
     const sheet = SheetText.of(text);
-    const [[name, cells] = [], ...others] = 'keys' in patch ? patch.keys : [];
-    if (!sheet || name !== 'cells' || others.length > 0 || !cells || !('keys' in cells)) return undefined;
-    const { names } = sheet;
-    const keys = cells.keys.map(([key]) => {
+    const parts = new Map('keys' in patch ? patch.keys : []);
+    const cells = parts.get('cells');
+    const hasOthers = [...parts.keys()].some((name) => !['rows', 'cols', 'cells'].includes(name));
+    if (!sheet || hasOthers || !parts.size || (cells !== undefined && (!cells || !('keys' in cells)))) return undefined;
+    const { extent } = sheet;
+    const before = lineNames(extent);
+    const grown = (axis: SheetAxis) => {
+      const lines = parts.get(axis);
+      const list =
+        lines &&
+        (applyPatch(
+          before[axis].map((id) => ({ id })),
+          lines,
+        ) as readonly { readonly id: string }[]);
+      return list ? list.map(({ id }) => id) : before[axis];
+    };
+    const names = { rows: grown('rows'), cols: grown('cols') };
+    if (!before.rows.every((id, row) => id === names.rows[row]) || !before.cols.every((id, col) => id === names.cols[col]))
+      return undefined;
+    const changed = cells ? cells.keys.map(([key]) => key) : [];
+    const keys = changed.map((key) => {
       const [kind, row = '', col = ''] = key.split(' ');
       const [down, across] = [names.rows.indexOf(row), names.cols.indexOf(col)];
       return down < 0 || across < 0 ? '' : `${kind} ${getCellId(down, across)}`;
     });
     if (keys.includes('')) return undefined;
-    const present = Object.fromEntries(keys.map((key) => [key, sheet.valueOf(key)]));
-    const now = applyPatch({ cells: named(present, names) }, patch) as { readonly cells: Cells };
+    const present = named(Object.fromEntries(keys.map((key) => [key, sheet.valueOf(key)])), names);
+    const now = (cells ? applyPatch(present, cells) : {}) as Cells;
     const places = () => ({ rows: placesOf(names.rows), cols: placesOf(names.cols) });
     const placed = (value: unknown) => (isFormula(value) ? placeReferences(value, places()) : value);
-    return sheet.with(Object.fromEntries(cells.keys.map(([key], index) => [keys[index], placed(now.cells[key])])));
+    const lines = { rows: namesToKeep(names.rows), cols: namesToKeep(names.cols) };
+    const isSameExtent = names.rows === before.rows && names.cols === before.cols;
+    return sheet.with(
+      Object.fromEntries(changed.map((key, index) => [keys[index], placed(now[key])])),
+      isSameExtent ? extent : { rows: names.rows.length, cols: names.cols.length, ...((lines.rows || lines.cols) && { lines }) },
+    );
   },
 };
 
@@ -49,12 +78,15 @@ function named(cells: Cells, names: Names): Cells {
 
 const placesOf = (names: readonly string[]) => new Map(names.map((name, index) => [name, index]));
 
-/** What a change writes into cells, where it does no more, and does not go through all of them. The sheet stays as it is. */
-export function cellsChangedBy(change: (sheet: Worksheet) => unknown, sheet: Worksheet): Cells | undefined {
-  const changed: Record<string, unknown> = {};
+/** The text of a sheet after a change that writes in cells and does no more; nothing for one that goes through all of them. */
+export function writtenBy(change: (sheet: Worksheet) => unknown, sheet: Worksheet, text: string): string | undefined {
+  const cells: Record<string, unknown> = {};
   const noting = (kind: (typeof ofCells)[number]) => {
-    const present = (id: string) => (`${kind} ${id}` in changed ? changed[`${kind} ${id}`] : sheet[kind][id]);
-    const write = (id: string, value?: unknown) => Object.assign(changed, { [`${kind} ${id}`]: value }) !== undefined;
+    const present = (id: string) => (`${kind} ${id}` in cells ? cells[`${kind} ${id}`] : sheet[kind][id]);
+    const write = (id: string, value?: unknown) => {
+      cells[`${kind} ${id}`] = value;
+      return true;
+    };
     const goThrough = () => {
       throw new TypeError('This change goes through all cells');
     };
@@ -69,13 +101,14 @@ export function cellsChangedBy(change: (sheet: Worksheet) => unknown, sheet: Wor
       },
     );
   };
-  const { rows, cols, lines, rowHeights, columnWidths } = sheet;
-  const sizes = { rowHeights: Object.freeze({ ...rowHeights }), columnWidths: Object.freeze({ ...columnWidths }) };
+  const sizes = { rowHeights: Object.freeze({ ...sheet.rowHeights }), columnWidths: Object.freeze({ ...sheet.columnWidths }) };
   const draft = { ...sheet, ...sizes, ...Object.fromEntries(ofCells.map((kind) => [kind, noting(kind)])) };
   try {
     change(draft);
   } catch {
+    // It is done again to all of the sheet, and fails there if it does.
     return undefined;
   }
-  return draft.rows === rows && draft.cols === cols && draft.lines === lines ? changed : undefined;
+  const { rows, cols, lines } = draft;
+  return SheetText.of(text)?.with(cells, { rows, cols, ...(lines && { lines }) });
 }
