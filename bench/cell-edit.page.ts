@@ -56,4 +56,4 @@ async function write(cid: string): Promise<number> {
 }
 
 /** A cell of a table of ten thousand rows against one of a hundred. */
-export default { limit: 3, pairs: 5, ours: () => write('large'), bare: () => write('small') } satisfies Benchmark;
+export default { limit: 2.5, pairs: 5, ours: () => write('large'), bare: () => write('small') } satisfies Benchmark;
