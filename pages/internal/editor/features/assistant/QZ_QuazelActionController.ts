@@ -76,9 +76,9 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
         const page = await this.pageOf(given.page);
         if (typeof page === 'string') return notDone([page], false);
         const done = watchOwnEdits(page);
-        await changeThings(this.assistant, page, given, signal);
+        const problems = await changeThings(this.assistant, page, given, signal);
         this.deeds.note(done());
-        return undefined;
+        return notDone(problems, problems.length < (given.cids?.length ?? 0));
       },
 
       undo: async () => {

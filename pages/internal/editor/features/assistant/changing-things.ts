@@ -13,16 +13,20 @@ interface Showing {
   whileGenerating?(caption: string, work: () => Promise<unknown>): Promise<unknown>;
 }
 
-/** Has applications and prototypes changed, each in the way of its kind. */
+/** Has applications and prototypes changed, each in the way of its kind. Answers why some are not. */
 export async function changeThings(
   { editor, conversation }: AssistantController,
   page: QZ_Page,
   { words, cids = [], instructions, brand }: WindowCalls['change'],
   signal: AbortSignal,
-): Promise<void> {
+): Promise<readonly string[]> {
+  const problems: string[] = [];
   for (const cid of cids) {
     const component = page.getComponentByCID(cid) as (QZ_Component & Generated & Showing) | null;
-    if (!component?.MODIFYAI) throw new Error('What was to change is no longer here.');
+    if (!component?.MODIFYAI) {
+      problems.push('What was to change is no longer here.');
+      continue;
+    }
     const more = { ...(instructions && { instructions }), ...brand };
     const change = async () => {
       const isOpen = page === editor.page;
@@ -31,6 +35,14 @@ export async function changeThings(
     };
     const caption = `Changing your ${kindTitleOf(component).toLowerCase()}…`;
     const work = () => component.whileGenerating?.(caption, change) ?? change();
-    await conversation.step('Changing', _friendlyCompLabel(component), work);
+    const label = _friendlyCompLabel(component);
+    try {
+      await conversation.step('Changing', label, work);
+      if (!page.getComponentByCID(cid)) problems.push(`“${label}” has been deleted meanwhile.`);
+    } catch (error) {
+      if (Object(error).name === 'AbortError') throw error;
+      problems.push((error as Error).message);
+    }
   }
+  return problems;
 }

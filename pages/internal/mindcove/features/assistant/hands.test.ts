@@ -149,6 +149,17 @@ test('a plan comes into one section, as one undo step and one change for the oth
   expect(assistant.conversation.isBusy).toBe(false);
 });
 
+test('what is deleted while it is being changed is not said to be changed', async () => {
+  const { page, editor, ask, answer, assistant } = await open();
+  const list = await editor.invokeComponent('QZ_CheckList_ID', 'new', 0, 0);
+  const generateAIComp = async () => page.removeComponent(list?.eid ?? '');
+  Object.assign(qz_main.rtc ?? {}, { generateAIComp });
+  const { reqid } = await ask('Make it shorter');
+  answer(reqid, { answer: 'I make it shorter.', functions: [{ name: 'change', result: { words: 'Shorter', cids: [list?.cid] } }] });
+  await vi.waitFor(() => expect(assistant.conversation.isBusy).toBe(false), 30_000);
+  expect(assistant.conversation.answer).toMatch(/^This was not done\. “.+” has been deleted meanwhile\.$/);
+});
+
 test('what a busy server has refused of a plan is made at the second try; a question without an answer is there to be sent again', async () => {
   const { page, ask, answer, assistant } = await open();
   const { reqid } = await ask('Plan our party');
