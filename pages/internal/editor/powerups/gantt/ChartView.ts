@@ -110,13 +110,18 @@ export class ChartView {
     this.scroller?.scrollTo({ left: this.placeFor(day) });
   }
 
-  /**
-   * Keeps the scroll position after a drawing, or when the page comes or goes: what is not in the window forgets how far it was scrolled.
-   */
+  /** Call it when the chart goes: what is not in the window forgets how far it was scrolled. */
+  keepPlace(): void {
+    this.next ??= { left: this.left, top: this.top };
+  }
+
+  /** Keeps the scroll position after a drawing, or when the page comes or goes. */
   settle(): void {
-    const { scroller, left, top } = this;
-    this.next ??= scroller?.clientWidth ? undefined : { left, top };
-    if (!scroller?.clientWidth) return;
+    const { scroller } = this;
+    if (!scroller?.clientWidth) {
+      this.keepPlace();
+      return;
+    }
     if (this.next) scroller.scrollTo(this.next);
     this.next = undefined;
     this.follow();

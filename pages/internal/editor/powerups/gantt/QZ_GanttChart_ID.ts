@@ -94,6 +94,11 @@ export class QZ_GanttChart_ID
     this.redrawPicker();
   }
 
+  override leaveLayer(): void {
+    this.view.keepPlace();
+    super.leaveLayer();
+  }
+
   followViewport(): void {
     this.view.drawNear();
   }

@@ -279,6 +279,17 @@ test('a bar that is held at the edge scrolls the scale, and goes along', async (
   await expect.poll(() => days('a')[0]).toBeGreaterThan(28 + 15);
 });
 
+test('a chart that was deleted comes back with the days that were in view', async () => {
+  const { gantt, all } = await open({ columns: [{ id: 'all', cards: [task('a', 0, 200)] }], settings: {} });
+  const scrolled = () => all('.gantt-scroll')[0]?.scrollLeft;
+  all('.gantt-scroll')[0]?.scrollTo({ left: 900 });
+  await expect.poll(() => gantt.view.place.left).toBe(900);
+  QZ_ChangeManager.edit([gantt], () => gantt.onPage?.removeComponent(gantt.eid));
+  expect(gantt.onPage).toBeNull();
+  QZ_ChangeManager.execUndo();
+  await expect.poll(scrolled).toBe(900);
+});
+
 test('a picture shows what the window does: the folded groups, and the days that the user has scrolled to', async () => {
   const { editor, gantt, all } = await open({
     ...sample(),
