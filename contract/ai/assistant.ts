@@ -117,6 +117,8 @@ export interface OfferedPack {
 /** The end of an answer. Another service than ours may know articles that are about the question, the best first. */
 export interface AssistantReply {
   answer?: string;
+  /** The model has said nothing itself: the answer sums up what it decided, and the window corrects that by what was done. */
+  isSummary?: true;
   /** What the window does now, one after the other. Another service than ours may send a single one. */
   functions?: readonly WindowCall[];
   function?: WindowCall;

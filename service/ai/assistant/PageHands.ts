@@ -11,6 +11,7 @@ import {
   windowActions,
 } from '#contract/ai/hands.ts';
 import { noModelFor } from '#contract/ai/missing-models.ts';
+import { sumUp } from '#contract/ai/sum-up.ts';
 import { thingOf } from '#contract/ai/things.ts';
 import { readingHere } from '../../base/Beside.ts';
 import { Pictures } from '../pictures/Pictures.ts';
@@ -23,7 +24,6 @@ import { askedFor, lackOf } from './kinds-in-words.ts';
 import { type PageThing, tellPage, tellThing } from './page-in-words.ts';
 import { findWebPictures } from './page-pictures.ts';
 import { readOpenPage } from './read-open-page.ts';
-import { sumUp } from './sum-up.ts';
 import { defineTool } from './tool.ts';
 import type { Workplace } from './Workplace.ts';
 import { writeThing } from './write-thing.ts';

@@ -104,7 +104,8 @@ export async function converse(talker: Talker, turn: Turn): Promise<AssistantRep
       const answer = said.cut ? `${done}\n\n${said.cut.message}` : done;
       const messages = said.cut ? [{ role: 'assistant', content: answer } as const] : said.messages;
       past.add({ said: [{ role: 'user', content: withContent({ words, content: turn.about ?? '' }) }, ...messages], picture });
-      return { answer, ...(hands.calls.length > 0 && { functions: hands.calls }) };
+      const isSummary = !said.text && !said.cut;
+      return { answer, ...(isSummary && { isSummary }), ...(hands.calls.length > 0 && { functions: hands.calls }) };
     } catch (error) {
       if (!(error instanceof ModelRefusal)) throw error;
       const { problem } = error;

@@ -33,6 +33,8 @@ export interface Shown {
 }
 
 interface Work extends Shown {
+  /** What has come of the steps. */
+  readonly carried: readonly WorkStep[];
   /** Whether there is something to take back. */
   readonly isDone: boolean;
   /** What is gone, and from where. */
@@ -62,10 +64,19 @@ export async function carryOut(
     return shown;
   };
   const leftOut: LeftOut = { gone: new Set(), held: new Set() };
+  const carried: WorkStep[] = [];
+  /** Notes a step that has changed something. */
+  const follow = async (step: WorkStep, work: () => Promise<Shown>) => {
+    const last = page.undo.at(-1);
+    const shown = await attempt(work);
+    const isFree = (cid: string) => !leftOut.held.has(cid);
+    if (page.undo.at(-1) !== last) carried.push(step.do === 'arrange' ? onlyWith(step, isFree) : step);
+    return shown;
+  };
   const change = async (given: DoneAtOnce) => {
     const step = possible(page, given, leftOut);
     const going = removedBy(step, page);
-    const { problems } = await attempt(() => take(editor, page, step, leftOut));
+    const { problems } = await follow(step, () => take(editor, page, step, leftOut));
     // Of things only those are gone that do not stand there any more.
     const isGone = ({ cid }: (typeof going)[number]) => (step.do === 'edit' ? !page.getComponentByCID(cid) : problems.length === 0);
     removed.push(...going.filter(isGone));
@@ -76,9 +87,10 @@ export async function carryOut(
   // Single things have no title.
   const untitled = made.map(() => '');
   const { titles = [], takeBackElsewhere } = things.length > 0 ? await attempt(() => show(things, page)) : {};
+  carried.push(...things.filter(({ title }) => titles.includes(title)));
   for (const step of changes) if (leadsToNew(step)) await change(step);
   // Until then, links find a page by the name that the model has read.
-  for (const step of steps) if (step.do === 'rename') await attempt(() => renamePage(editor, page, step));
+  for (const step of steps) if (step.do === 'rename') await follow(step, () => renamePage(editor, page, step));
   problems.push(...lackOf(page, leftOut));
   const isUnchanged = page.undo.every((step) => before.has(step)) && made.length + problems.length === 0;
   if (isUnchanged) problems.push('What it names is that way already, or cannot be changed like this.');
@@ -98,7 +110,7 @@ export async function carryOut(
   };
   const isDone = undo !== undefined || made.length > 0;
   const titled = { made, titles: [...untitled, ...titles], problems };
-  return { ...titled, removed, isDone, takeBack, ...(takeBackElsewhere && { takeBackElsewhere }) };
+  return { ...titled, carried, removed, isDone, takeBack, ...(takeBackElsewhere && { takeBackElsewhere }) };
 }
 
 /** Whole things, and lines of those that stay. */
@@ -126,11 +138,16 @@ function possible(page: QZ_Page, step: DoneAtOnce, { gone, held }: LeftOut): Don
     return !component || !(isHeldFast(component) || inHand.has(cid)) || !held.add(cid);
   };
   if (step.do === 'copy') return { ...step, cids: step.cids.filter(isThere) };
-  if (step.do === 'arrange') return { ...step, groups: step.groups.map((group) => ({ ...group, items: group.items.filter(isThere) })) };
+  if (step.do === 'arrange') return onlyWith(step, isThere);
   if (step.do !== 'edit') return step;
   const c = (step.c as CompactComponent[]).filter(({ t, id = '' }) => t || (isThere(id) && isFree(id)));
   return { ...step, c, removed: step.removed.filter(isFree) };
 }
+
+const onlyWith = (step: Step<'arrange'>, isWanted: (cid: string) => boolean): Step<'arrange'> => ({
+  ...step,
+  groups: step.groups.map((group) => ({ ...group, items: group.items.filter(isWanted) })),
+});
 
 function lackOf(page: QZ_Page, { gone, held }: LeftOut): readonly string[] {
   const names = [...held].flatMap((cid) => {

@@ -5,6 +5,7 @@ import { notice } from '#common/widgets/notice.ts';
 import type { AssistantReply } from '#contract/ai/assistant.ts';
 import type { WorkStep } from '#contract/ai/board-work.ts';
 import type { CreatedItem, WindowAction, WindowCall, WindowCalls } from '#contract/ai/hands.ts';
+import { sumUp } from '#contract/ai/sum-up.ts';
 import type { Execute } from '#subjects/assistant/Conversation.ts';
 import type { EditorCommand } from '../../canvas/input/command.ts';
 import { askFor, type WantedItem } from '../../generating/batch/ask-for.ts';
@@ -40,17 +41,21 @@ export type PlacedItem = WantedItem & Pick<CreatedItem, 'place'>;
 export class QZ_QuazelActionController<Assistant extends AssistantController = AssistantController> {
   readonly cards: ComponentCards;
   protected readonly deeds = new Deeds();
+  /** What has come of the last work on a page, in a sentence. */
+  private outcome = '';
 
   constructor(protected readonly assistant: Assistant) {
     this.cards = new ComponentCards(assistant);
   }
 
   /** A call that this window does not know ends without a word. */
-  async execFunction({ function: { name, result } }: Reply, signal: AbortSignal): Promise<Carried> {
+  async execFunction({ function: { name, result }, isSummary }: Reply, signal: AbortSignal): Promise<Carried> {
     const carry = Object.hasOwn(this.calls, name) ? (this.calls[name as keyof WindowCalls] as Carry<unknown>) : undefined;
     const { askedSkill, askedBrand: brand, askedLook: look } = this.assistant;
     const instructions = askedSkill?.systemPrompt;
-    return carry?.({ ...Object(result), brand, look, ...(instructions && { instructions }) }, signal);
+    const said = await carry?.({ ...Object(result), brand, look, ...(instructions && { instructions }) }, signal);
+    if (!isSummary || name !== 'work' || typeof said !== 'string') return said;
+    return { instead: `${this.outcome}\n\n${said}`.trim(), why: said };
   }
 
   /** The user asks something else: what is open in the conversation is out of play. */
@@ -210,7 +215,8 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
         signal,
       ),
     );
-    const { made, titles, problems, removed, isDone, takeBack, takeBackElsewhere } = work;
+    const { made, titles, problems, carried, removed, isDone, takeBack, takeBackElsewhere } = work;
+    this.outcome = sumUp(carried);
     this.deeds.note(async () => {
       const isBack = takeBack();
       return (await takeBackElsewhere?.()) || isBack;

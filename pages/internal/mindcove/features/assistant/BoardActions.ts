@@ -162,11 +162,12 @@ export class BoardActions<Assistant extends BoardAssistant = BoardAssistant> ext
     if (together.length === 0) return alone;
     const items = together.map(({ kind, title, answer }) => ({ kind: kind as ThingName, title, brief: title, answer }));
     const extra = logo ? await pictureOf(editor, logo) : [];
-    const { section, items: placed, problems } = await makeInSight(editor, { title: titleOf(items), items, signal, extra });
+    const { section, items: placed, problems, missing } = await makeInSight(editor, { title: titleOf(items), items, signal, extra });
     const made = placed.slice(extra.length);
+    const there = items.filter((item) => !missing.includes(item));
     return {
       made: [...alone.made, ...(section ? [section, ...made] : [])],
-      titles: [...(alone.titles ?? []), '', ...titlesOf(made, items)],
+      titles: [...(alone.titles ?? []), '', ...titlesOf(made, there)],
       problems: [...alone.problems, ...problems],
     };
   }

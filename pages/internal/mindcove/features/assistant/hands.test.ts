@@ -149,6 +149,19 @@ test('a plan comes into one section, as one undo step and one change for the oth
   expect(assistant.conversation.isBusy).toBe(false);
 });
 
+test('of an answer without words, only that is said which was done', async () => {
+  const { page, ask, answer, assistant } = await open();
+  const steps = [
+    { do: 'edit', c: ['a', 'gone'].map((id) => ({ id, fontSize: 30 })), removed: [], isFree: true },
+    { do: 'fill', cid: 'gone', data: {}, removed: [] },
+  ];
+  const { reqid } = await ask('Larger');
+  answer(reqid, { answer: 'I have changed 3 things.', isSummary: true, functions: [{ name: 'work', result: { steps } }] });
+  await vi.waitFor(() => expect(assistant.conversation.isBusy).toBe(false), 30_000);
+  expect(page.getComponentByCID('a')).toMatchObject({ fontSize: 30 });
+  expect(assistant.conversation.answer).toMatch(/^I have changed 1 thing\.\n\n\*\*Not all of this was done\.\*\* /);
+});
+
 test('what is deleted while it is being changed is not said to be changed', async () => {
   const { page, editor, ask, answer, assistant } = await open();
   const list = await editor.invokeComponent('QZ_CheckList_ID', 'new', 0, 0);

@@ -1,7 +1,7 @@
-import type { WorkStep } from '#contract/ai/board-work.ts';
-import type { WindowCall } from '#contract/ai/hands.ts';
+import type { WorkStep } from './board-work.ts';
+import type { WindowCall } from './hands.ts';
 
-/** What is done by these steps and calls, for an answer of a model that says nothing itself. The window says so where one fails. */
+/** What is done by these steps and calls, for an answer of a model that says nothing itself. */
 export const sumUp = (steps: readonly WorkStep[], calls: readonly WindowCall[] = []): string =>
   [
     calls.some(({ name }) => name === 'undo') && 'I have taken that back.',
