@@ -67,7 +67,9 @@ export const queries: Readonly<Record<QueryName, Answering>> = {
       const heading = title && (await editor.newComponent('QZ_Text'));
       if (heading) headings.set(title, Object.assign(heading, { text: htmlEncode(title), fontSize: 18, fontWeight: 'bold' }));
     }
-    const arranged = arrangeBoard(page, arrangement, held, headings);
+    const { width, height } = editor.fixedPageSize ?? { width: Number.POSITIVE_INFINITY, height: Number.POSITIVE_INFINITY };
+    const screen = qz_main.IDEAMODE ? undefined : { x: 0, y: 0, width, height };
+    const arranged = arrangeBoard(page, arrangement, held, headings, screen);
     editor.resizePage();
     if (arranged.moved.length > 0) editor.saveUnasked();
     return { ...arranged };

@@ -50,7 +50,8 @@ const headingHeight = 44;
 
 /**
  * Puts components together in tidy blocks, near where they are and where nothing else lies. What belongs to them comes along. All of it is
- * one undo step. `held` are components that somebody is working on.
+ * one undo step. `held` are components that somebody is working on. `screen` is what they should not leave: they never lie left of it or
+ * above it.
  */
 export function arrangeBoard(
   page: QZ_Page,
@@ -58,6 +59,7 @@ export function arrangeBoard(
   held: readonly QZ_Component[] = [],
   /** New texts for the titles of the groups; one that stands there from last time is taken instead. */
   headings: ReadonlyMap<string, QZ_Component> = new Map(),
+  screen?: Box,
 ): ArrangeReply {
   const scan = boardScan(page);
   let corrected = 0;
@@ -95,7 +97,7 @@ export function arrangeBoard(
     new Set(titles.flatMap((title, group) => (title ? group : []))),
     groups.map(({ form }) => form),
   );
-  const origin = freePlace(scan, units, size, ground, titles);
+  const origin = freePlace(scan, units, size, ground, titles, screen);
   const move = ({ members, box }: Unit, index: number) => {
     const { x, y } = places[index] as Point;
     const [dx, dy] = [Math.round(origin.x + x - box.x), Math.round(origin.y + y - box.y)];
@@ -244,6 +246,7 @@ function freePlace(
   size: Pick<Box, 'width' | 'height'>,
   section: Frame | undefined,
   headings: readonly (QZ_Component | undefined)[],
+  screen: Box | undefined,
 ): Point {
   const { x, y } = boxAround(units.map(({ box }) => box));
   const moving = new Set(units.flatMap(({ members }) => members));
@@ -259,5 +262,6 @@ function freePlace(
     return { x: inner.x, y: Math.max(inner.y, ...above.map((each) => each.y + each.height + gap)) };
   }
   const obstacles = staying.filter((each) => isFrame(each) || !scan.parentOf(each)).map(outerBox);
-  return nearest({ x, y }, size, obstacles, margin) ?? { x, y };
+  const beyond = screen && { ...screen, width: Number.POSITIVE_INFINITY, height: Number.POSITIVE_INFINITY };
+  return nearest({ x, y }, size, obstacles, margin, screen) ?? nearest({ x, y }, size, obstacles, margin, beyond) ?? { x, y };
 }

@@ -249,6 +249,15 @@ test('an id that does not show the name is corrected when only one thing shows i
   });
 });
 
+test('on a screen, things that are laid together stay on it', async () => {
+  const menu = ['Home', 'Prices', 'Contact'].map((text, index) => ({ id: text, text, at: [20 + index * 140, 20, 120, 40] as const }));
+  const { page, find } = await open(...menu, { id: 'picture', at: [20, 100, 300, 200] });
+  const screen = { x: 0, y: 0, width: 600, height: 800 };
+  arrangeBoard(page, { groups: [{ items: ['Home', 'Contact'], form: 'row' }] }, [], new Map(), screen);
+  expect([find('Home'), find('Contact')].map((each) => areOverlapping(outerBox(each as QZ_Component), screen))).toEqual([true, true]);
+  expect(find('Home')?.y).toBeGreaterThanOrEqual(0);
+});
+
 test('on random boards no two units come to overlap, what belongs to one moves by the same way, and one undo brings all back', async () => {
   for (let seed = 1; seed <= 40; seed++) {
     const { next } = randomNumbers(seed);
