@@ -81,7 +81,7 @@ export class SharedWork {
       for (const row of all) this.#tell(user, row);
       const owner = hasRunTeam && accounts.ownerOf(user);
       const message = 'Deleted their account: you run the team now, and how its members sign in';
-      if (owner) this.#alert(user, owner, { logcmd: teamOwner, logdata: {}, message });
+      if (owner) this.#alert(user, owner, () => ({ cmd: 'notification_sync' }), { logcmd: teamOwner, logdata: {}, message });
     };
   }
 
@@ -90,27 +90,26 @@ export class SharedWork {
     return this.service.database.all<Row>(shared, { user: username, company, heirs: JSON.stringify(heirs) });
   }
 
-  /** Who has no account any more is named as one who never had one. */
-  #alert({ firstName, lastName }: UserRow, receiver: string, log: CheckedLog): void {
-    this.service.use(Alerts).addOfVisitor(`${firstName} ${lastName}`.trim(), [receiver], log);
-  }
-
-  /** Each finds it among their alerts, and open windows list what there is now. */
+  /** Open windows list what there is now, and who has got or lost something finds it among their alerts. */
   #tell(user: UserRow, { kind, id, title, others, heir }: Row): void {
-    const { service } = this;
+    const { spaces, projects } = this.service;
     const isSpace = kind === 'space';
-    const logdata = isSpace ? { spaceid: id, spacename: title } : { projectid: id, projectname: title };
     const cmd = `${isSpace ? 'atelion' : 'atelionproject'}_${heir ? 'restore' : 'trashdelete'}`;
+    const about = (receiver: UserRow) =>
+      isSpace ? { cmd, space: spaces.find(receiver, id) ?? { id } } : { cmd, project: projects.find(receiver, id) ?? { id } };
+    const logdata = isSpace ? { spaceid: id, spacename: title } : { projectid: id, projectname: title };
     for (const username of JSON.parse(others) as string[]) {
       const isHeir = username.toLowerCase() === heir?.toLowerCase();
       const message = `Deleted their account: “${title}” is ${isHeir ? 'yours now' : 'gone with it'}`;
       const log = { logcmd: isHeir ? 'ADD-SPACE-OWNER' : 'SPACE-DELETED', logdata, message };
-      if (isHeir || !heir) this.#alert(user, username, log);
-      service.notices.tell(username, ({ user: receiver }) => ({
-        cmd,
-        sessionID: '',
-        ...(isSpace ? { space: service.spaces.find(receiver, id) ?? { id } } : { project: service.projects.find(receiver, id) ?? { id } }),
-      }));
+      this.#alert(user, username, about, isHeir || !heir ? log : undefined);
     }
+  }
+
+  /** The user has no account any more, and is named as one who never had one. */
+  #alert({ firstName, lastName }: UserRow, username: string, about: (receiver: UserRow) => { cmd: string }, log?: CheckedLog): void {
+    const senderName = `${firstName} ${lastName}`.trim();
+    if (log) this.service.use(Alerts).addOfVisitor(senderName, [username], log);
+    this.service.notices.tell(username, ({ user }) => ({ sessionID: '', ...about(user), ...(log && { sender: '', senderName, ...log }) }));
   }
 }

@@ -76,14 +76,15 @@ export function handOverTeam(
   const sql = 'SELECT * FROM users WHERE company = ? AND username <> ? AND isActive ORDER BY createDate, rowid';
   const mates = database.all<UserRow>(sql, user.company, user.username);
   const next = mates.find(({ username }) => username === heir.username) ?? mates[0];
+  const hasRun = accounts.ownerOf(user) === user.username;
   const values = { from: user.company, to: heir.company, user: user.username, heir: heir.username };
   return database.transaction(() => {
     for (const { table, team, hasCreator } of database.all<{ table: string; team: string; hasCreator: number }>(shelves)) {
-      if (!next && (isVouchedFor || table !== 'teamPowerupValues'))
+      if (hasRun && !next && (isVouchedFor || table !== 'teamPowerupValues'))
         database.run(`UPDATE OR IGNORE ${table} SET ${team} = $to WHERE ${team} = $from`, values);
       if (hasCreator) database.run(`UPDATE ${table} SET creator = $heir WHERE creator = $user AND ${team} = $to`, values);
     }
-    if (!next || accounts.ownerOf(user) !== user.username) return undefined;
+    if (!next || !hasRun) return undefined;
     database.run('UPDATE companies SET owner = ?, scimHash = NULL WHERE id = ?', next.username, user.company);
     return next;
   });
