@@ -117,8 +117,14 @@ const stackSize = 101;
 
 function push(stack: QZ_UndoDAO[], entry: QZ_UndoDAO): void {
   stack.push(entry);
+  keepLittle(entry);
   if (stack.length > stackSize) stack.shift();
   QZ_ChangeManager.CHANGED(true);
+}
+
+function keepLittle(entry: QZ_UndoDAO): void {
+  if (entry instanceof QZ_MetaUndo) entry.metaObj.forEach(keepLittle);
+  else if (entry instanceof QZ_PropUndo) entry.keepLittle();
 }
 
 function asOne(entries: QZ_UndoDAO[], reselect: boolean): QZ_UndoDAO {

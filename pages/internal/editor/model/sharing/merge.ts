@@ -62,6 +62,15 @@ export function mergeProperty(owner: Owner, name: string, base: string, changed:
     : mergeTexts(base, changed, current, setsOf(owner), formOf(owner, name), isUndo);
 }
 
+/** What takes a small change out of a long text again; nothing where that takes the text before it. */
+export function wayBackIn(owner: Owner, name: string, before: string, after: string): string | undefined {
+  const form = formOf(owner, name);
+  return before && form.part?.difference(after, before) ? patchText(after, before, setsOf(owner), form, true) : undefined;
+}
+
+export const goBackIn = (owner: Owner, name: string, back: string, current: string): string =>
+  patchedText(current, back, current, formOf(owner, name));
+
 /** The keys under which the kind keeps lists of texts that are merged too. */
 export const setsOf = (owner: Owner): readonly string[] | undefined => ('mergedSets' in owner ? owner.mergedSets : undefined);
 

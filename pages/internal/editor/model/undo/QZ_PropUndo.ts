@@ -1,9 +1,12 @@
 import type { Owner } from '../PropertyStore.ts';
-import { mergeProperty } from '../sharing/merge.ts';
+import { goBackIn, mergeProperty, wayBackIn } from '../sharing/merge.ts';
 import type { QZ_UndoDAO } from './QZ_UndoDAO.ts';
 
 /** Restores one property of one component or group, whatever the type of its value. */
 export class QZ_PropUndo implements QZ_UndoDAO {
+  /** What leads back, where it is kept without the texts. */
+  private back: string | undefined;
+
   constructor(
     readonly obj: Owner,
     readonly name: string,
@@ -12,12 +15,23 @@ export class QZ_PropUndo implements QZ_UndoDAO {
     readonly written?: string,
   ) {}
 
+  /** Of a small change to a long text only that change is kept: a hundred steps would else hold the text a hundred times. */
+  keepLittle(): void {
+    const { obj, name, val, written, back } = this;
+    if (written === undefined || back !== undefined) return;
+    const found = wayBackIn(obj, name, String(val), written);
+    if (found !== undefined) Object.assign(this, { back: found, val: '', written: '' });
+  }
+
   undoChange(): void {
-    const { obj, name, val, written } = this;
+    const { obj, name } = this;
     const store = obj.e2xml.current;
-    store?.write(
-      name,
-      written === undefined ? val : mergeProperty(obj, name, written, String(val), String(store.settings.properties[name]), true),
-    );
+    store?.write(name, this.valueAfter(store.settings.properties[name]));
+  }
+
+  private valueAfter(current: unknown): unknown {
+    const { obj, name, val, written, back } = this;
+    if (back !== undefined) return goBackIn(obj, name, back, String(current));
+    return written === undefined ? val : mergeProperty(obj, name, written, String(val), String(current), true);
   }
 }

@@ -152,6 +152,8 @@ test('a cell of ten thousand rows is written, seen by others and taken back with
   await expect.poll(() => cell('C1').textContent).toBe(String(99_990_000 + 8));
   await takeFromOthers(editor, change);
   await expect.poll(() => cell('C1').textContent).toBe(String(99_990_000 + 16));
+  // Steps that can be taken back don't hold the whole text each.
+  expect(JSON.stringify(editor.page?.undo.map((step) => ({ ...step, obj: undefined }))).length).toBeLessThan(1000);
   spreadsheet.change('toggleBold', { cells: ['A3'] });
   spreadsheet.change('setcells', { values: { [`A${rows + 1}`]: 'Next' } });
   expect(spreadsheet.document).toMatchObject({ rows: rows + 1, formatting: { A3: { fontWeight: 'bold' } } });
