@@ -2,6 +2,7 @@ import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts'
 import { amount, type Benchmark } from './benchmark.ts';
 import { longestTask, noteLongTasks, noticed } from './support/long-tasks.ts';
 import { startSignedIn } from './support/start-signed-in.ts';
+import { letGo } from './support/whole-board.ts';
 
 const { page, service, user, projects, addressOf, end } = await startSignedIn();
 await service.manager<QZ_AtelionManager>('QZ_AtelionManager').create(user.company, { id: 'Research', title: 'Research' }, user);
@@ -27,7 +28,10 @@ export default {
     await page.waitForFunction(() => document.querySelector('.qzWSItem')?.textContent?.includes('Board 15'));
     await search.fill('');
     await page.waitForTimeout(300);
-    return longestTask(page);
+    const longest = await longestTask(page);
+    // The cursor is still in the search field.
+    await letGo(page);
+    return longest;
   },
   bare: noticed,
   tearDown: end,

@@ -2,6 +2,7 @@ import { amount, type Benchmark } from './benchmark.ts';
 import { longestTask, noteLongTasks, noticed } from './support/long-tasks.ts';
 import { startSignedIn } from './support/start-signed-in.ts';
 import { storedPage } from './support/stored-page.ts';
+import { letGo } from './support/whole-board.ts';
 
 const { page, user, projects, addressOf, end } = await startSignedIn();
 const pages = Array.from({ length: amount(200, 16) }, (_, index) => ({ eid: `p${index}`, name: `Page ${index}` }));
@@ -30,7 +31,10 @@ export default {
     await among.pressSequentially('Page 15', { delay: 50 });
     await among.fill('');
     await page.waitForTimeout(amount(500, 100));
-    return longestTask(page);
+    const longest = await longestTask(page);
+    // The cursor is still in the search field.
+    await letGo(page);
+    return longest;
   },
   bare: noticed,
   tearDown: end,

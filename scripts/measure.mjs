@@ -13,22 +13,32 @@ const nameOf = (/** @type {string} */ file) => basename(file).split('.')[0] ?? '
 const isForPage = (/** @type {string} */ file) => file.endsWith('.page.ts');
 
 /**
- * Prints `name ratio limit` for each benchmark file; answers whether all ratios are within their limits.
+ * Prints `name ratio limit` for each benchmark file; answers whether all ratios are within their limits. One that fails says why, and the
+ * others go on.
  * @param {string[]} files
  */
 export async function measureAll(files) {
   const stage = await openStage(files);
   let areGood = true;
   try {
-    for (const file of files) {
-      const { ratio, limit } = await stage.run(file, compare);
-      console.log(`${nameOf(file)} ${ratio.toFixed(2)} ${limit}`);
-      areGood &&= ratio <= limit;
-    }
+    for (const file of files) areGood = (await isWithinLimit(stage, file)) && areGood;
   } finally {
     await stage.close();
   }
   return areGood;
+}
+
+/** @param {Stage} stage @param {string} file */
+async function isWithinLimit(stage, file) {
+  try {
+    const { ratio, limit } = await stage.run(file, compare);
+    console.log(`${nameOf(file)} ${ratio.toFixed(2)} ${limit}`);
+    return ratio <= limit;
+  } catch (error) {
+    console.error(error);
+    console.log(`${nameOf(file)} failed`);
+    return false;
+  }
 }
 
 /**
