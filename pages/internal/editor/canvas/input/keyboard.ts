@@ -95,7 +95,6 @@ export const keyboardOperations = {
       followLetters();
       tell();
     };
-    field.addEventListener('focusin', tell);
     // After a press on the canvas the browser takes the focus away, as nothing there has one.
     document.addEventListener('focusout', () => setTimeout(follow), options);
     const drawn = () => [this.selectorResize, this.view].filter((each) => each != null);

@@ -9,10 +9,10 @@ import type { EditorController } from '../EditorController.ts';
 /** Answers what tells a screen reader the selection, as long as `host` has the focus. It may be asked with every frame. */
 export function teller(editor: EditorController, host: HTMLElement): () => void {
   let known: readonly unknown[] = [];
-  return () => {
+  const tell = () => {
     const { selectedItems: items, selectorResize, draggedComponents, nudge, page } = editor;
+    // Where things lie is known once a drag is over.
     if (focusedElement() !== host || draggedComponents.length > 0 || nudge.isUnderWay) return;
-    // What lies where is known once an edit is a step.
     const [item] = items;
     const part = items.length === 1 && item && !isGroup(item) ? item.toldPart?.() : undefined;
     const state = [page, page?.undo.at(-1), valuesAt(), part?.id, ...items];
@@ -20,6 +20,13 @@ export function teller(editor: EditorController, host: HTMLElement): () => void 
     known = state;
     tellSelected(host, part ?? toldSelection(items), selectorResize.selector?.element);
   };
+  host.addEventListener('focusin', tell);
+  // Elsewhere one reads the page itself.
+  host.addEventListener('focusout', () => {
+    known = [];
+    tellSelected(host);
+  });
+  return tell;
 }
 
 function toldSelection(items: readonly Owner[]): Told | undefined {
