@@ -7,7 +7,7 @@ import type { Family } from '#editor/components/base/family.ts';
 import { twins } from '#editor/components/base/twins.ts';
 import { boxOf } from './harness/box-of.ts';
 import { Hand } from './harness/Hand.ts';
-import { openProject, pageXML } from './harness/open-project.ts';
+import { makeProject, openProject, pageXML } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { photograph } from './harness/photograph.ts';
 import { shareApplication } from './harness/share-application.ts';
@@ -143,6 +143,25 @@ test('a visitor sees changes come, where they look and as long as the link is th
   await stranger.getByRole('treeitem', { name: 'Prices' }).waitFor();
   expect(told.join()).toContain('savePage');
   expect(told.join()).not.toMatch(new RegExp(`${user.username}|${user.firstName}`));
+});
+
+test('a visitor with a slow line sees what was saved while the code was on its way', async () => {
+  const app = await shareApplication();
+  const { user, project } = await makeProject(app, [component('QZ_Rectangle2', 'a', 20, 20)]);
+  const projects = (await app.service()).manager<QZ_ProjectManager>('QZ_ProjectManager', user);
+  await projects.updateProjectPublic(user, { id: project.id, share: true }, 'slowly');
+  const stranger = await openStranger();
+  let goOn = () => {};
+  const rest = new Promise<void>((resolve) => {
+    goOn = resolve;
+  });
+  await stranger.route(/follow-saved/, (route) => rest.then(() => route.continue()));
+  await stranger.goto(`${await app.serviceUrl()}view/slowly`);
+  await stranger.locator('#a').waitFor();
+  const data = pageXML([component('QZ_Rectangle2', 'b', 20, 90)]);
+  await projects.savePage(user, { projectid: project.id, eid: 'first', name: 'First', data });
+  goOn();
+  await stranger.locator('#b').waitFor();
 });
 
 test('on a phone a prototype has the screen for itself, and its bars are a press away', async () => {

@@ -32,11 +32,18 @@ export function followSaved(editor: EditorController): void {
     if (news.size > 0) hear();
   };
   socket.on('updatemsg', (_name, { eid }) => hear(eid));
-  socket.on('connect', () => {
-    if (hasJoined) hear('', ...QZ_PagePool.getPages().data.flatMap(({ loaded, eid }) => (loaded ? eid : [])));
+  socket.on('connect', async () => {
+    const mayMiss = hasJoined || (await isOutdated(editor));
     hasJoined = true;
+    if (mayMiss) hear('', ...QZ_PagePool.getPages().data.flatMap(({ loaded, eid }) => (loaded ? eid : [])));
   });
   editor.lifetime.addEventListener('abort', () => socket.disconnect(), { once: true });
+}
+
+/** The drawing was asked for before the code of the window: on a slow line that was a while ago. */
+async function isOutdated({ store, projectObj }: EditorController): Promise<boolean> {
+  const now = await store?.open().catch(() => undefined);
+  return Number(now?.updateDate) > Number(projectObj?.updateDate);
 }
 
 async function renewPage(editor: EditorController, eid: string): Promise<void> {
