@@ -1,18 +1,17 @@
 import type { WorkStep } from '#contract/ai/board-work.ts';
 import type { AIAnswer } from '#contract/ai/requests.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
-import type { CompactComponent } from '../model/compact-form.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
-import { isHeldFast } from '../model/riding.ts';
 import { QZ_MetaUndo } from '../model/undo/QZ_MetaUndo.ts';
 import { nameIn } from './board/scan.ts';
 import { toldTexts } from './board/whole.ts';
 import { copyThings } from './copy-things.ts';
 import { editThings } from './edit-things.ts';
 import { fillComponent } from './fill-component.ts';
+import { type Change, LeftOut } from './left-out.ts';
 import { loadAITools } from './load-ai-tools.ts';
 import { leadsTo } from './order-and-links.ts';
 import { isByAI, markByAI } from './own-edits.ts';
@@ -20,8 +19,6 @@ import { queries } from './queries.ts';
 import { disorderIn, lackIn } from './what-stayed.ts';
 
 type Step<Do extends WorkStep['do']> = Extract<WorkStep, { do: Do }>;
-/** What happens to things that are there, or to single new ones. */
-type DoneAtOnce = Exclude<WorkStep, Step<'show' | 'rename'>>;
 
 /** The outcome of showing new things. */
 export interface Shown {
@@ -63,18 +60,17 @@ export async function carryOut(
     problems.push(...shown.problems);
     return shown;
   };
-  const leftOut: LeftOut = { gone: new Set(), held: new Set() };
+  const leftOut = new LeftOut(page);
   const carried: WorkStep[] = [];
   /** Notes a step that has changed something. */
   const follow = async (step: WorkStep, work: () => Promise<Shown>) => {
     const last = page.undo.at(-1);
     const shown = await attempt(work);
-    const isFree = (cid: string) => !leftOut.held.has(cid);
-    if (page.undo.at(-1) !== last) carried.push(step.do === 'arrange' ? onlyWith(step, isFree) : step);
+    if (page.undo.at(-1) !== last) carried.push(step.do === 'arrange' ? leftOut.withoutHeld(step) : step);
     return shown;
   };
-  const change = async (given: DoneAtOnce) => {
-    const step = possible(page, given, leftOut);
+  const change = async (given: Change) => {
+    const step = leftOut.possible(given);
     const going = removedBy(step, page);
     const { problems } = await follow(step, () => take(editor, page, step, leftOut));
     // Of things only those are gone that do not stand there any more.
@@ -82,7 +78,7 @@ export async function carryOut(
     removed.push(...going.filter(isGone));
   };
   const changes = steps.filter((step) => step.do !== 'show' && step.do !== 'rename');
-  const leadsToNew = (step: DoneAtOnce) => step.do === 'edit' && things.some(({ title }) => leadsTo(step.c, title));
+  const leadsToNew = (step: Change) => step.do === 'edit' && things.some(({ title }) => leadsTo(step.c, title));
   for (const step of changes) if (!leadsToNew(step)) await change(step);
   // Single things have no title.
   const untitled = made.map(() => '');
@@ -91,7 +87,7 @@ export async function carryOut(
   for (const step of changes) if (leadsToNew(step)) await change(step);
   // Until then, links find a page by the name that the model has read.
   for (const step of steps) if (step.do === 'rename') await follow(step, () => renamePage(editor, page, step));
-  problems.push(...lackOf(page, leftOut));
+  problems.push(...leftOut.told);
   const isUnchanged = page.undo.every((step) => before.has(step)) && made.length + problems.length === 0;
   if (isUnchanged) problems.push('What it names is that way already, or cannot be changed like this.');
   const done = () => page.undo.filter((step) => !before.has(step) && isByAI(step));
@@ -123,49 +119,8 @@ function removedBy(step: WorkStep, page: QZ_Page): readonly { readonly cid: stri
   });
 }
 
-/** The things that could not be worked on, by their `cid`: each is told once, however many steps name it. */
-interface LeftOut {
-  readonly gone: Set<string>;
-  readonly held: Set<string>;
-}
-
-/** A step without what has been deleted, and what is locked or held by somebody else: that stays as it is. */
-function possible(page: QZ_Page, step: DoneAtOnce, { gone, held }: LeftOut): DoneAtOnce {
-  const inHand = new Set([...(qz_main.rtc?.lockedComponents.values() ?? [])].flat());
-  const isThere = (cid: string) => page.getComponentByCID(cid) !== null || !gone.add(cid);
-  const isFree = (cid: string) => {
-    const component = page.getComponentByCID(cid);
-    return !component || !(isHeldFast(component) || inHand.has(cid)) || !held.add(cid);
-  };
-  if (step.do === 'copy') return { ...step, cids: step.cids.filter(isThere) };
-  if (step.do === 'arrange') return onlyWith(step, isThere);
-  if (step.do !== 'edit') return step;
-  const c = (step.c as CompactComponent[]).filter(({ t, id = '' }) => t || (isThere(id) && isFree(id)));
-  return { ...step, c, removed: step.removed.filter(isFree) };
-}
-
-const onlyWith = (step: Step<'arrange'>, isWanted: (cid: string) => boolean): Step<'arrange'> => ({
-  ...step,
-  groups: step.groups.map((group) => ({ ...group, items: group.items.filter(isWanted) })),
-});
-
-function lackOf(page: QZ_Page, { gone, held }: LeftOut): readonly string[] {
-  const names = [...held].flatMap((cid) => {
-    const component = page.getComponentByCID(cid);
-    return component ? `“${nameIn(component)}”` : [];
-  });
-  const staying = names.length > mostNames ? `${names.length} things` : new Intl.ListFormat('en').format(names);
-  return [
-    gone.size > 0 ? `${gone.size === 1 ? '1 thing' : `${gone.size} things`} had been deleted.` : [],
-    names.length > 0 ? `${staying} ${names.length === 1 ? 'is' : 'are'} locked or in use, and left as before.` : [],
-  ].flat();
-}
-
-/** How many of the things that stay are named. */
-const mostNames = 3;
-
 /** Answers what is new, and what has not become as it was decided. */
-async function take(editor: EditorController, page: QZ_Page, step: DoneAtOnce, { held }: LeftOut): Promise<Shown> {
+async function take(editor: EditorController, page: QZ_Page, step: Change, leftOut: LeftOut): Promise<Shown> {
   if (step.do === 'edit') {
     const { made, problems } = await editThings(editor, page, step);
     return { made: made.filter(({ CONNECTOR }) => !CONNECTOR).slice(0, 1), problems };
@@ -173,7 +128,7 @@ async function take(editor: EditorController, page: QZ_Page, step: DoneAtOnce, {
   if (step.do === 'copy') return copyThings(editor, page, step);
   if (step.do === 'arrange') {
     const { problem, stays } = await queries.arrange(editor, { groups: step.groups, page: page.eid });
-    for (const cid of Array.isArray(stays) ? stays : []) held.add(cid);
+    leftOut.hold(Array.isArray(stays) ? stays : []);
     if (typeof problem === 'string') throw new Error(problem);
     return nothingNew;
   }
