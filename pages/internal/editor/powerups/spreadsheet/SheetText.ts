@@ -16,6 +16,8 @@ const mostCells = 50;
 
 const sections = ['data', 'formulas', 'formatting', 'cellFormats', 'cellFormatOptions', 'cellFormatContext'] as const;
 type Section = (typeof sections)[number];
+/** One for each section. */
+type Places = [number, number, number, number, number, number];
 
 const encoded = encodeURIComponent;
 const [comma, end] = [encoded(','), encoded('}')];
@@ -48,22 +50,20 @@ export class SheetText {
   }
 
   private static locate(text: string): SheetText | undefined {
-    const starts: number[] = [];
-    for (const section of sections) {
-      const start = text.indexOf(headOf(section), starts.at(-1) ?? 0);
-      if (start < 0 || (section === 'data' && start > 0)) return undefined;
-      starts.push(start + headOf(section).length);
-    }
-    const [data = 0, formulas = 0, , , , context = 0] = starts;
+    const heads: number[] = [];
+    for (const section of sections) heads.push(text.indexOf(headOf(section), (heads.at(-1) ?? -1) + 1));
+    if (heads[0] !== 0 || heads.includes(-1)) return undefined;
+    const starts = sections.map((section, index) => (heads[index] ?? 0) + headOf(section).length) as Places;
     const lines = text.lastIndexOf(encoded('},"lines":{'));
-    const last = lines < context ? text.length - 2 * end.length : lines;
-    const ends = sections.map((_, index) => (starts[index + 1] ?? 0) - headOf(sections[index + 1] ?? 'data').length);
-    const spans = { formulas: [formulas, text.indexOf(encoded('},"rows":'), formulas)], cellFormatContext: [context, last] };
-    const all = Object.fromEntries(sections.map((section, index) => [section, [starts[index], ends[index]]]));
-    // Behind the cells may stand what this version does not know.
-    const isLast = !text.slice(context, last).startsWith(end) && !text.slice(context, last).includes(end + end);
-    const isPlain = isLast && spans.formulas[1] !== -1 && !nested.test(text.slice(data, ends[0]));
-    return isPlain ? new SheetText(text, { ...all, ...spans } as unknown as Record<Section, Span>) : undefined;
+    const last = lines < starts[5] ? text.length - 2 * end.length : lines;
+    const [, formulas, , formats, options, context] = heads as Places;
+    const ends = [formulas, text.indexOf(encoded('},"rows":'), starts[1]), formats, options, context, last] as Places;
+    const spans = Object.fromEntries(sections.map((section, index) => [section, [starts[index], ends[index]]]));
+    // Behind the last cell may stand what this version does not know.
+    const lastCells = text.slice(starts[5], last);
+    const isLast = !lastCells.startsWith(end) && !lastCells.includes(end + end);
+    const isPlain = isLast && counts.test(text.slice(ends[1], ends[1] + 100)) && !nested.test(text.slice(starts[0], ends[0]));
+    return isPlain ? new SheetText(text, spans as unknown as Record<Section, Span>) : undefined;
   }
 
   /** What the cells held and hold that differ between two texts; nothing where these differ in more, or in much. */
@@ -105,10 +105,14 @@ export class SheetText {
 
   get extent(): Extent {
     const [, rows, cols] = counts.exec(this.text.slice(this.spans.formulas[1], this.spans.formulas[1] + 100)) ?? [];
-    // Behind the last cell stand only these.
-    const rest = this.text.slice(this.spans.cellFormatContext[1] + end.length).replace(comma, '');
-    const { lines } = encodedJSON.read(encoded('{') + rest) as Pick<Worksheet, 'lines'>;
+    const { lines } = this.rest;
     return { rows: Number(rows), cols: Number(cols), ...(lines && { lines }) };
+  }
+
+  /** What stands behind the last cell. */
+  get rest(): Pick<Worksheet, 'lines'> {
+    const rest = this.text.slice(this.spans.cellFormatContext[1] + end.length).replace(comma, '');
+    return encodedJSON.read(encoded('{') + rest) as Pick<Worksheet, 'lines'>;
   }
 
   /** The sizes of the lines. */
@@ -123,7 +127,8 @@ export class SheetText {
     const [old = ''] = counts.exec(text.slice(from, from + 100)) ?? [];
     const { rows, cols, lines } = extent;
     const now = encoded(`},"rows":${rows},"cols":${cols}`);
-    const rest = encoded(lines ? `},"lines":${JSON.stringify(lines)}}` : '}}');
+    const others = JSON.stringify({ ...this.rest, ...(lines && { lines }) }).slice(1);
+    const rest = encoded(others === '}' ? '}}' : `},${others}`);
     const growth = now.length - old.length;
     const moved = sections.map((each, index) => [each, spans[each].map((place) => place + (index > 1 ? growth : 0))]);
     return new SheetText(text.slice(0, from) + now + text.slice(from + old.length, to) + rest, Object.fromEntries(moved));
@@ -176,8 +181,9 @@ export class SheetText {
   }
 }
 
-/** Whether the lines are the same, or there are more of them at the end. */
-function hasGrown({ extent: before }: SheetText, { extent: now }: SheetText): boolean {
+/** Whether all but the cells is the same, or there are more lines at the end. */
+function hasGrown({ extent: before, rest: one }: SheetText, { extent: now, rest: other }: SheetText): boolean {
+  if (!isSame({ ...one, lines: '' }, { ...other, lines: '' })) return false;
   if (isSame(before, now)) return true;
   const [old, names] = [lineNames(before), lineNames(now)];
   return old.rows.every((name, row) => name === names.rows[row]) && old.cols.every((name, col) => name === names.cols[col]);

@@ -85,6 +85,17 @@ test('cells that are written into the stored text are there as if all of it had 
   vi.restoreAllMocks();
 });
 
+test('what another version keeps behind the cells stays, and is seen to change', () => {
+  const text = sheetForm.write(readSheet({ data: { A1: '1' }, lines: { rows: 'a b', cols: '' }, rows: 2, cols: 2 }));
+  const [one, other] = ['now', 'then'].map((pinned) => text.replace(/%7D$/, encodeURIComponent(`,"pinned":"${pinned}"}`))) as [
+    string,
+    string,
+  ];
+  const written = writtenBy((sheet) => spreadsheetChanges.setcells(sheet, { values: { A3: '2' } }), read(one), one) ?? '';
+  expect(sheetForm.read(written)).toMatchObject({ data: { A1: '1', A3: '2' }, rows: 3, lines: { rows: 'a b 3' }, pinned: 'now' });
+  expect([SheetText.difference(one, one), SheetText.difference(one, other)]).toEqual([[{}, {}], undefined]);
+});
+
 test('a text of another form is left to those who read all of it', () => {
   const { of } = SheetText;
   const texts = ['', '{"data":{}}', { formulas: {}, data: {}, rows: 1 }, { data: { A1: { B1: 'x' } }, formulas: {}, rows: 1, cols: 2 }];

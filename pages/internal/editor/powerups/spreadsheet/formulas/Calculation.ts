@@ -2,6 +2,7 @@ import { decimalOf } from '#contract/numbers.ts';
 import { type CellPlace, getCellId, parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import { type CellValue, isFormula } from '#contract/powerups/spreadsheet/formats.ts';
 import type { Worksheet } from '#contract/powerups/spreadsheet.ts';
+import { Dependents, isWithin, keyOf, type Range } from './Dependents.ts';
 import { addMoments, momentText } from './dates.ts';
 import { errorIn, type FormulaArgument, filters, functions, isCondition } from './functions.ts';
 import { callLibrary, mayTakeErrors } from './library.ts';
@@ -18,12 +19,6 @@ const mostHeld = 50;
 /** Formulas that may wait for each other before the stack would end. */
 const mostWaiting = 500;
 
-/** After so many steps from a changed cell to what depends on it, all is worked out anew. */
-const mostFollowed = 200_000;
-
-/** Formulas that come to something else each time. */
-const isFleeting = /\b(?:TODAY|NOW|RAND\w*)\b/i;
-
 /** What is being written in a cell, and not yet in the sheet. */
 export interface Typed {
   readonly id: string;
@@ -38,10 +33,7 @@ export class Calculation {
   private readonly underWay: string[] = [];
   /** All that is filled, by rows and columns: a range costs what it holds, not its rectangle. */
   private filled: Grid | undefined;
-  /** The formulas that name a cell, and those that name a range. */
-  private readonly readers = new Map<string, Set<string>>();
-  private readonly rangeReaders = new Map<string, { readonly range: Range; readonly ids: Set<string> }>();
-  private readonly fleeting = new Set<string>();
+  private readonly dependents = new Dependents();
   private typed: Typed | undefined;
 
   constructor(
@@ -59,29 +51,13 @@ export class Calculation {
   /** The cell holds something else now. */
   follow(id: string): void {
     this.fill(id);
-    const waiting = [id, ...this.fleeting];
-    const seen = new Set(waiting);
-    let steps = 0;
-    for (let next = waiting.pop(); next !== undefined; next = waiting.pop()) {
-      this.known.delete(next);
-      const place = parseCellId(next);
-      if (!place) continue;
-      for (const held of this.held.values()) if (isWithin(held.range, place)) held.argument = undefined;
-      const ranges = [...this.rangeReaders.values()].filter(({ range }) => isWithin(range, place));
-      for (const reader of [this.readers.get(next) ?? [], ...ranges.map(({ ids }) => ids)].flatMap((ids) => [...ids])) {
-        if (!seen.has(reader)) waiting.push(reader);
-        seen.add(reader);
-      }
-      steps += this.rangeReaders.size + 1;
-      if (steps > mostFollowed) {
-        this.forget();
-        return;
-      }
+    const changed = this.dependents.of(id);
+    if (!changed) for (const all of [this.known, this.held, this.dependents]) all.clear();
+    for (const each of changed ?? []) {
+      this.known.delete(each);
+      const place = parseCellId(each);
+      for (const held of this.held.values()) if (place && isWithin(held.range, place)) held.argument = undefined;
     }
-  }
-
-  private forget(): void {
-    for (const all of [this.known, this.held, this.readers, this.rangeReaders, this.fleeting]) all.clear();
   }
 
   private fill(id: string): void {
@@ -156,25 +132,11 @@ export class Calculation {
     }
     underWay.push(id);
     const tree = treeOf(formula);
-    if (!isError(tree)) this.noteReader(id, tree);
-    if (isFleeting.test(formula)) this.fleeting.add(id);
+    if (!isError(tree)) this.dependents.note(id, formula, rangesIn(tree));
     const value = isError(tree) ? tree : this.shown(tree);
     underWay.pop();
     known.set(id, value);
     return value;
-  }
-
-  private noteReader(id: string, tree: FormulaTree): void {
-    for (const range of rangesIn(tree)) {
-      const { from, to } = range;
-      if (from.row === to.row && from.col === to.col) {
-        const cell = getCellId(from.row, from.col);
-        this.readers.set(cell, (this.readers.get(cell) ?? new Set()).add(id));
-      } else {
-        const { ids } = this.rangeReaders.get(keyOf(range)) ?? { ids: new Set() };
-        this.rangeReaders.set(keyOf(range), { range, ids: ids.add(id) });
-      }
-    }
   }
 
   /** An empty cell that a formula names alone is 0. */
@@ -298,11 +260,6 @@ interface Held {
   /** What they come to, once they are all worked out. */
   argument?: FormulaArgument | undefined;
 }
-type Range = Extract<FormulaTree, { type: 'range' }>;
-
-const keyOf = ({ from, to }: Range) => `${from.row} ${from.col} ${to.row} ${to.col}`;
-
-const isWithin = ({ from, to }: Range, { row, col }: CellPlace) => row >= from.row && row <= to.row && col >= from.col && col <= to.col;
 
 function gridOf(data: Worksheet['data']): Grid {
   const grid: Grid = [];
