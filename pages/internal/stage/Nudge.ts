@@ -1,4 +1,5 @@
 import type { Point } from '#common/utils/geometry.ts';
+import type { Command } from '#common/widgets/command.ts';
 
 /** What the arrow keys have taken hold of. */
 export interface NudgedThings {
@@ -37,10 +38,8 @@ export class Nudge {
 const directions = { ArrowLeft: [-1, 0], ArrowRight: [1, 0], ArrowUp: [0, -1], ArrowDown: [0, 1] } as const;
 
 /** The arrow keys, which move by one unit, and with Shift by ten. */
-export const nudgeKeys = <Place>(nudge: (place: Place, x: number, y: number) => void): Readonly<Record<string, (place: Place) => void>> =>
-  Object.fromEntries(
-    Object.entries(directions).flatMap(([key, [x, y]]) => [
-      [key, (place: Place) => nudge(place, x, y)],
-      [`Shift+${key}`, (place: Place) => nudge(place, 10 * x, 10 * y)],
-    ]),
-  );
+export const nudgeCommands = <Place>(nudge: (place: Place, x: number, y: number) => void): Command<Place>[] =>
+  Object.entries(directions).flatMap(([key, [x, y]]) => [
+    { label: 'Move what is selected', keys: [key], run: (place) => nudge(place, x, y) },
+    { label: 'Move it ten times as far', keys: [`Shift+${key}`], run: (place) => nudge(place, 10 * x, 10 * y) },
+  ]);

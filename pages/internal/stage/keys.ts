@@ -1,6 +1,6 @@
 import { keyName } from '#common/utils/key-name.ts';
 import { keyTable } from '#common/widgets/command.ts';
-import { nudgeKeys } from './Nudge.ts';
+import { nudgeCommands } from './Nudge.ts';
 import type { Stage } from './Stage.ts';
 import { stageCommands } from './stage-commands.ts';
 
@@ -10,7 +10,7 @@ type Keys = Readonly<Record<string, (stage: Stage) => unknown>>;
 export const stageKeys: Keys = {
   Escape: (stage) => leave(stage),
   Enter: (stage) => open(stage),
-  ...nudgeKeys(nudge),
+  ...keyTable(nudgeCommands(nudge)),
   'Alt+ArrowRight': ({ commands }) => commands.selectNext(1),
   'Alt+ArrowLeft': ({ commands }) => commands.selectNext(-1),
   'Ctrl+l': ({ commands }) => commands.setFlag('locked', true),

@@ -29,6 +29,20 @@ export interface Command<Subject> {
 export const keyTable = <Subject>(commands: readonly Command<Subject>[]): Readonly<Record<string, Command<Subject>['run']>> =>
   Object.fromEntries(commands.flatMap(({ keys = [], run }) => keys.map((key) => [key, run])));
 
+/** What keys do, for the list of them. */
+export interface ListedKey {
+  readonly label: string;
+  readonly keys: readonly string[];
+}
+
+/** The commands that have a key, as they are called now. */
+export const listKeys = <Subject>(commands: Iterable<Command<Subject>>, subject: Subject): ListedKey[] =>
+  [...commands].flatMap(({ label, keys = [], shownKey }) =>
+    shownKey || keys.length > 0
+      ? { label: typeof label === 'string' ? label : label(subject), keys: shownKey ? [shownKey, ...keys] : keys }
+      : [],
+  );
+
 /** The menu entry of a command; false when it is not offered. */
 export function commandItem<Subject>(command: Command<Subject>, subject: Subject): MenuAction | false {
   const action = offeredAction(command, subject);

@@ -22,6 +22,7 @@ import { fonts } from '../features/fonts/feature.ts';
 import { grid } from '../features/grid/feature.ts';
 import { imageLibrary } from '../features/images/feature.ts';
 import { interactions } from '../features/interactions/feature.ts';
+import { keyList } from '../features/keys/feature.ts';
 import { launcher } from '../features/launcher/feature.ts';
 import { layersPanel } from '../features/layers/feature.ts';
 import { libraryPanel } from '../features/library-panel/feature.ts';
@@ -109,6 +110,7 @@ export const wireframing = defineEditor({
     workflow,
     trash,
     promptExport,
+    keyList,
     support,
     firstSteps,
   ],

@@ -1,6 +1,7 @@
 import { render } from 'lit';
 import type { IconName } from '#common/icons.ts';
 import { type Box as Area, areOverlapping, type Point } from '#common/utils/geometry.ts';
+import type { ListedKey } from '#common/widgets/command.ts';
 import type { Told } from '#common/widgets/tell-selected.ts';
 import type { Act } from '#contract/rooms/acts.ts';
 import type { Gesture, ScreenPoint } from '#stage/run-gesture.ts';
@@ -287,6 +288,9 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
 
   /** Tab or Enter in its title goes on to the next text in it; false where there is none. */
   writeOn?(): boolean;
+
+  /** What keys do inside it, for the list of them. */
+  listKeys?(): readonly ListedKey[];
 
   /** Gives the keys to what runs in it, for those who play the page or only look. */
   goInside?(): void;

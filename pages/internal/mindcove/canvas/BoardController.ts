@@ -209,7 +209,7 @@ export class BoardController extends withOperations(
   /** No key turns the pages of a board. */
   override get keys(): KeyTables {
     const { always, ...others } = super.keys;
-    return { ...others, viewing: markingNothing, always: { ...always, ...stayingHere, 'Ctrl+e': () => this.switchMode() } };
+    return { ...others, viewing: markingNothing, always: { ...always, ...stayingHere } };
   }
 }
 

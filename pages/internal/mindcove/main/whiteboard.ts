@@ -10,6 +10,7 @@ import { cursors } from '#editor/features/cursors/feature.ts';
 import { drawn } from '#editor/features/drawn/feature.ts';
 import { focus } from '#editor/features/focus/feature.ts';
 import { fonts } from '#editor/features/fonts/feature.ts';
+import { keyList } from '#editor/features/keys/feature.ts';
 import { libraryPanel } from '#editor/features/library-panel/feature.ts';
 import { meetings } from '#editor/features/meetings/feature.ts';
 import { minimap } from '#editor/features/minimap/feature.ts';
@@ -103,6 +104,7 @@ export const whiteboard = defineEditor({
     search,
     play,
     links,
+    keyList,
     choices,
     focus,
     libraryPanel,

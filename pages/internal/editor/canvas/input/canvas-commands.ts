@@ -111,6 +111,7 @@ export const canvasCommands = {
     isIdle: ({ page }) => !page?.redo.length,
     run: sayingStep('Redone', 'Nothing to redo', QZ_ChangeManager.execRedo),
   },
+  save: { label: 'Save', keys: ['Ctrl+s'], run: (editor) => editor.save() },
   selectAll: {
     label: 'Select all',
     icon: 'border-style-2',

@@ -10,7 +10,7 @@ import { followers } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
 import { teller } from '../selection/telling.ts';
 import { openPanelByKey } from '../view/side-panels.ts';
-import { keysOf } from './command.ts';
+import { type EditorCommand, keysOf } from './command.ts';
 import { canvasKeys } from './keys.ts';
 
 /**
@@ -117,12 +117,18 @@ export const keyboardOperations = {
   /** Another editor overrides this, and spreads `super.keys`. */
   get keys(): KeyTables {
     const drawing = Object.entries(this.drawingKeys).map(([key, type]) => [key, () => this.drawThisComp(type)]);
-    const panels = this.sidePanels.flatMap(({ id, key }) => (key ? [[`Ctrl+${key}`, () => openPanelByKey(this, id)]] : []));
     return {
       ...canvasKeys,
       editing: { ...canvasKeys.editing, ...Object.fromEntries(drawing) },
-      always: { ...canvasKeys.always, ...Object.fromEntries(panels) },
+      always: { ...canvasKeys.always, ...keysOf(this.panelCommands).always },
     };
+  },
+
+  /** The side panels that a key opens. */
+  get panelCommands(): EditorCommand[] {
+    return this.sidePanels.flatMap(({ id, title, key }) =>
+      key ? { label: title, keys: [`Ctrl+${key}`], works: 'always', run: () => openPanelByKey(this, id) } : [],
+    );
   },
 
   pressKey(event: KeyboardEvent): void {

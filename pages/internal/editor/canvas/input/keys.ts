@@ -1,10 +1,10 @@
-import { nudgeKeys } from '#stage/Nudge.ts';
+import { nudgeCommands } from '#stage/Nudge.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import type { EditorController } from '../EditorController.ts';
 import { selectNext } from '../selection/selection.ts';
 import { takeHand } from '../view/zoom.ts';
 import { canvasCommands, zoomCommands } from './canvas-commands.ts';
-import { keysOf } from './command.ts';
+import { type EditorCommand, keysOf } from './command.ts';
 import type { Keys, KeyTables } from './keyboard.ts';
 
 const commands = keysOf(Object.values(canvasCommands));
@@ -13,38 +13,35 @@ const history = keysOf([canvasCommands.undo, canvasCommands.redo]).editing;
 
 const zooming = keysOf([zoomCommands.in, zoomCommands.out]).always;
 
-const saving: Keys = { 'Ctrl+s': (editor) => editor.save() };
+/** What is done by keys alone. */
+export const movingCommands = [
+  { label: 'Select the first element', keys: ['Enter'], run: (editor) => selectNext(editor, 1) },
+  { label: 'Select the next element', keys: ['Alt+ArrowRight'], run: (editor) => selectNext(editor, 1) },
+  { label: 'Select the element before', keys: ['Alt+ArrowLeft'], run: (editor) => selectNext(editor, -1) },
+  { label: 'Go into what is selected', keys: ['Enter'], works: 'selection', run: (editor) => editor.openItem(editor.selectedItems[0]) },
+  { label: 'Go one step out', keys: ['Escape'], run: (editor) => editor.stepOut() },
+  ...nudgeCommands<EditorController>(({ nudge }, x, y) => nudge.move(x, y)).map((command) => ({ ...command, works: 'selection' as const })),
+  { label: 'Move the view while you drag', keys: [' '], works: 'always', run: (editor) => takeHand(editor) },
+  { label: 'Next page', keys: ['ArrowRight'], works: 'viewing', run: (editor) => turnPage(editor, 1) },
+  { label: 'Page before', keys: ['ArrowLeft'], works: 'viewing', run: (editor) => turnPage(editor, -1) },
+] as const satisfies readonly EditorCommand[];
+
+const moving = keysOf(movingCommands);
+
+const saving = keysOf([canvasCommands.save]).editing;
 
 /** Keys for viewers that keep the browser from selecting the texts of all bars and panels. */
 export const markingNothing: Keys = { 'Ctrl+a': () => {} };
 
 /** The keys of the canvas itself: those of its commands, and those that move about. */
 export const canvasKeys: KeyTables = {
-  selection: {
-    ...commands.selection,
-    Enter: (editor) => editor.openItem(editor.selectedItems[0]),
-    ...nudgeKeys<EditorController>(({ nudge }, x, y) => nudge.move(x, y)),
-  },
-  editing: {
-    Escape: (editor) => editor.stepOut(),
-    Enter: (editor) => selectNext(editor, 1),
-    'Alt+ArrowRight': (editor) => selectNext(editor, 1),
-    'Alt+ArrowLeft': (editor) => selectNext(editor, -1),
-    ...saving,
-    ...commands.editing,
-  },
+  selection: { ...commands.selection, ...moving.selection },
+  editing: { ...moving.editing, ...commands.editing },
   inside: { ...history, ...saving },
   writing: { ...saving, ...zooming },
-  dialog: saving,
-  viewing: {
-    ...markingNothing,
-    ArrowRight: (editor) => turnPage(editor, 1),
-    ArrowLeft: (editor) => turnPage(editor, -1),
-  },
-  always: {
-    ' ': (editor) => takeHand(editor),
-    ...keysOf(Object.values(zoomCommands)).always,
-  },
+  dialog: { ...saving },
+  viewing: { ...markingNothing, ...moving.viewing },
+  always: { ...moving.always, ...keysOf(Object.values(zoomCommands)).always },
 };
 
 /** Goes to the next page that viewers are offered, with -1 to the one before. False when there is none. */

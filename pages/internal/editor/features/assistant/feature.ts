@@ -2,11 +2,12 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { icon } from '#common/icons.ts';
 import { offersAI } from '#common/utils/ai.ts';
 import { isTextField } from '#common/utils/focus.ts';
+import { keyTable } from '#common/widgets/command.ts';
 import { closePopovers } from '#common/widgets/popover.ts';
 import type { AssistantNews } from '#contract/ai/assistant.ts';
 import type { ProjectStart } from '#contract/ai/start-prompt.ts';
 import type { HandoffMessage } from '#contract/rooms/chat.ts';
-import type { Keys } from '../../canvas/input/keyboard.ts';
+import type { EditorCommand } from '../../canvas/input/command.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';
 
@@ -17,7 +18,13 @@ export function assistantFeature(controller: Lazy<'hvoController'>, place: strin
   const open = controller.run((assistant) => assistant.openChat());
   const begin = controller.run((assistant, start: ProjectStart) => assistant.begin(start));
   // In a local file the user's own agent may still be loading.
-  const keys: Keys = { 'Ctrl+j': (editor) => (offersAI() || editor.hasFeature('agentBridgeController')) && toggle() };
+  const ask: EditorCommand = {
+    label: 'Ask AI',
+    keys: ['Ctrl+j'],
+    works: 'always',
+    isOffered: (editor) => offersAI() || editor.hasFeature('agentBridgeController'),
+    run: (editor) => ask.isOffered?.(editor) === true && toggle(),
+  };
   const feature: Feature = {
     controller,
     joined({ EDITOR }) {
@@ -28,7 +35,8 @@ export function assistantFeature(controller: Lazy<'hvoController'>, place: strin
     parts: { zoomMenu: () => (offersAI() ? searchBox(place, search) : nothing) },
     menus: { dock: () => [offersAI() && { label: 'Veka', icon: 'sparkles', checked: qz_main.hvoController?.isOpen ?? false, run: open }] },
     // Also in the middle of a text, which she may be asked about.
-    keys: { always: keys, writing: keys },
+    commands: [ask],
+    keys: { writing: keyTable([ask]) },
     // The composer says what a question can be about.
     selectionChanged: () => void (qz_main.hvoController?.isOpen && qz_main.hvoController.redraw()),
     receivers: {

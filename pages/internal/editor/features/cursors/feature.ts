@@ -21,7 +21,15 @@ export const cursors: Feature = {
       return [{ label, icon: 'pointer', run: controller.run((cursors) => cursors.toggleCursors()) }];
     },
   },
-  keys: { always: { 'Ctrl+/': () => qz_main.cursorController?.openChat() ?? false } },
+  commands: [
+    {
+      label: 'Write beside your pointer',
+      keys: ['Ctrl+/'],
+      works: 'always',
+      isOffered: () => qz_main.cursorController !== undefined,
+      run: () => qz_main.cursorController?.openChat() ?? false,
+    },
+  ],
   receivers: { changesync: (message: Pointing, connection) => isPointing(message.changeobj?.type) && receive(message, connection) },
   viewChanged: () => qz_main.cursorController?.followPage(),
   start({ canvas, lifetime }) {

@@ -15,6 +15,6 @@ export const palette: Feature = {
     tools: controller.draw((list) => list.tools),
     content: controller.draw((list) => list.element),
   },
-  keys: { editing: { 'Ctrl+k': controller.run((list) => list.focusSearch()) } },
+  commands: [{ label: 'Search elements', keys: ['Ctrl+k'], run: controller.run((list) => list.focusSearch()) }],
   reconnected: () => qz_main.componentList?.refreshPacks(),
 };

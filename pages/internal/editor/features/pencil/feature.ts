@@ -29,7 +29,8 @@ export const pencil: Feature = {
         : nothing,
     overCanvas: () => qz_main.drawController?.tools() ?? nothing,
   },
-  keys: { editing: { p: () => toggle(), Escape: () => qz_main.drawController?.hideDrawMode() ?? false } },
+  commands: [{ label: 'Draw freehand', keys: ['p'], run: () => toggle() }],
+  keys: { editing: { Escape: () => qz_main.drawController?.hideDrawMode() ?? false } },
   viewChanged: ({ isEditing, CURRENTMODE }) => (isEditing && CURRENTMODE !== 'comment') || qz_main.drawController?.hideDrawMode(),
   receivers: {
     changesync: ({ changeobj, pageid, sessionID }: { changeobj?: Change; pageid: string; sessionID: string }) =>

@@ -65,7 +65,15 @@ export const sidebar: Feature = {
       return qz_main.sidebarController?.overCanvas() ?? newsBefore();
     },
   },
-  keys: { always: { 'Ctrl+\\': QZ_WorkspaceSidebar.toggle } },
+  commands: [
+    {
+      label: 'Show or hide the projects',
+      keys: ['Ctrl+\\'],
+      works: 'always',
+      isOffered: () => QZ_WorkspaceSidebar.isActive(),
+      run: QZ_WorkspaceSidebar.toggle,
+    },
+  ],
   receivers: { livemeeting: onLiveMeeting, livemeetings: onLiveMeeting },
 };
 

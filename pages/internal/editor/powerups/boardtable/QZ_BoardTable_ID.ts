@@ -1,3 +1,4 @@
+import { type ListedKey, listKeys } from '#common/widgets/command.ts';
 import type { Answered } from '#contract/ai/answers.ts';
 import { gridOfTable } from '#contract/powerups/boardtable/grids.ts';
 import type { Resizes } from '../../model/QZ_Component.ts';
@@ -48,7 +49,7 @@ import { projectMembers, signedInMember } from '../base/project.ts';
 import { takeTableClipboard } from './clipboard.ts';
 import { copyForSheets, copyMarkdown, csvOf, importCSV, replaceTable } from './data.ts';
 import { drawBoardTable } from './draw-board-table.ts';
-import { pressTableKey } from './keys.ts';
+import { cellKeys, cellStyleCommands, pressTableKey } from './keys.ts';
 import { cellAt, isSameCell } from './places.ts';
 import { tableFromReply, withAddresses } from './read-answer.ts';
 import { isTypedField, TableCellField } from './TableCellField.ts';
@@ -230,6 +231,10 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
   override focusText(): boolean {
     this.field?.element.focus({ preventScroll: true });
     return this.field !== undefined;
+  }
+
+  override listKeys(): readonly ListedKey[] {
+    return [...cellKeys, ...listKeys(cellStyleCommands, this)];
   }
 
   override pressKey(event: KeyboardEvent): void {

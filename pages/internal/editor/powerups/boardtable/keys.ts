@@ -1,7 +1,7 @@
 import type { IconName } from '#common/icons.ts';
 import { keyName } from '#common/utils/key-name.ts';
 import { announce } from '#common/widgets/announce.ts';
-import { type Command, keyTable } from '#common/widgets/command.ts';
+import { type Command, keyTable, type ListedKey } from '#common/widgets/command.ts';
 import { findRow } from '#contract/powerups/boardtable/document.ts';
 import type { BoardTable, OfCell } from '#contract/powerups/boardtable.ts';
 import { activate, openCellMenu } from './activating.ts';
@@ -53,37 +53,53 @@ const erase: Keys[string] = (table, { type, rowId, fieldId }) => {
   else table.clearCell({ rowId, fieldId });
 };
 
+/** What the keys of a selected cell do. */
+export const cellKeys: readonly (ListedKey & { readonly run: Keys[string] })[] = [
+  {
+    label: 'Write in the cell',
+    keys: ['Enter'],
+    run: (table, selected) => {
+      if (selected.type !== 'cell') table.select({ ...selected, type: 'cell' });
+      else if (typedDays.has(table) && table.valueAt(selected)) nextLine(table);
+      else activate(table, selected);
+    },
+  },
+  { label: 'Write in the cell', keys: ['F2'], run: (table, selected) => activate(table, selected) },
+  { label: 'Tick it, or open its choices', keys: [' '], run: (table, selected) => selected.type === 'cell' && activate(table, selected) },
+  ...Object.entries(arrows).flatMap(([key, [down, across]]) => [
+    { label: 'Go from cell to cell', keys: [key], run: (table: QZ_BoardTable_ID) => step(table, down, across) },
+    {
+      label: 'Move the row or the field',
+      keys: [`Alt+${key}`],
+      run: (table: QZ_BoardTable_ID, selected: TableSelection, document: BoardTable) => move(table, selected, document, down, across),
+    },
+  ]),
+  { label: 'Empty the cell, or delete the selected row or field', keys: ['Delete', 'Backspace'], run: erase },
+  {
+    label: 'Select the row, then the field',
+    keys: ['Ctrl+ '],
+    run: (table, selected) =>
+      table.select({ ...selected, type: selected.type === 'cell' ? 'row' : selected.type === 'row' ? 'field' : 'cell' }),
+  },
+  {
+    label: 'Add a row below, or a field behind the selected one',
+    keys: ['Ctrl+Enter'],
+    run: (table, selected, { cols, rows }) => {
+      if (selected.type === 'field') {
+        table.insertColumn('text', cols.findIndex(({ id }) => id === selected.fieldId) + 1, '');
+        return;
+      }
+      const rowId = table.change('addrow', { at: rows.findIndex(({ id }) => id === selected.rowId) + 1 });
+      if (rowId) table.select({ ...selected, rowId });
+    },
+  },
+  { label: 'Open the menu of the cell', keys: ['Shift+F10', 'ContextMenu'], run: (table, selected) => openCellMenu(table, selected) },
+];
+
 const ofCells: Keys = {
   ...leaving,
   ...styles,
-  Enter: (table, selected) => {
-    if (selected.type !== 'cell') table.select({ ...selected, type: 'cell' });
-    else if (typedDays.has(table) && table.valueAt(selected)) nextLine(table);
-    else activate(table, selected);
-  },
-  ' ': (table, selected) => selected.type === 'cell' && activate(table, selected),
-  F2: (table, selected) => activate(table, selected),
-  Delete: erase,
-  Backspace: erase,
-  // From the cell to its row, its field, and back.
-  'Ctrl+ ': (table, selected) =>
-    table.select({ ...selected, type: selected.type === 'cell' ? 'row' : selected.type === 'row' ? 'field' : 'cell' }),
-  'Ctrl+Enter': (table, selected, { cols, rows }) => {
-    if (selected.type === 'field') {
-      table.insertColumn('text', cols.findIndex(({ id }) => id === selected.fieldId) + 1, '');
-      return;
-    }
-    const rowId = table.change('addrow', { at: rows.findIndex(({ id }) => id === selected.rowId) + 1 });
-    if (rowId) table.select({ ...selected, rowId });
-  },
-  'Shift+F10': (table, selected) => openCellMenu(table, selected),
-  ContextMenu: (table, selected) => openCellMenu(table, selected),
-  ...Object.fromEntries(
-    Object.entries(arrows).flatMap(([key, [down, across]]): [string, Keys[string]][] => [
-      [key, (table) => step(table, down, across)],
-      [`Alt+${key}`, (table, selected, document) => move(table, selected, document, down, across)],
-    ]),
-  ),
+  ...Object.fromEntries(cellKeys.flatMap(({ keys, run }) => keys.map((key) => [key, run]))),
 };
 
 const searched: readonly string[] = ['select', 'multi', 'person'];

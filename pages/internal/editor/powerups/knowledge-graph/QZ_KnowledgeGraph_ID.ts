@@ -1,3 +1,4 @@
+import { type ListedKey, listKeys } from '#common/widgets/command.ts';
 import type { ScreenPoint } from '#stage/run-gesture.ts';
 import type { Resizes } from '../../model/QZ_Component.ts';
 import './knowledge-graph.css';
@@ -25,7 +26,7 @@ import { holdStill } from '../base/hold-still.ts';
 import { type ContentSize, PowerUp } from '../base/PowerUp.ts';
 import { elementAt } from '../base/places.ts';
 import { StrayLinks } from '../base/StrayLinks.ts';
-import { relationshipKeys, topicKeys } from './commands.ts';
+import { graphTopicCommands, relationshipKeys, topicKeys } from './commands.ts';
 import { drawKnowledgeGraph } from './draw-knowledge-graph.ts';
 import { FocusView } from './FocusView.ts';
 import { GraphLayout, middlesOf } from './GraphLayout.ts';
@@ -266,6 +267,10 @@ export class QZ_KnowledgeGraph_ID extends withProperties(PowerUp<KnowledgeGraph,
 
   adjustWeight(delta: number, id = this.selectedNodeId): void {
     this.change('adjustWeight', { id, delta });
+  }
+
+  override listKeys(): readonly ListedKey[] {
+    return listKeys<QZ_KnowledgeGraph_ID>(Object.values(graphTopicCommands), this);
   }
 
   override pressKey(event: KeyboardEvent): void {

@@ -1,3 +1,4 @@
+import { type ListedKey, listKeys } from '#common/widgets/command.ts';
 import type { Answered } from '#contract/ai/answers.ts';
 import { encodeDocument, type FieldsOf } from '#contract/powerups/document.ts';
 import { aiSource } from '../../components/base/ai-source.ts';
@@ -40,7 +41,7 @@ import { takeSheetClipboard } from './clipboard.ts';
 import { parseDelimitedText, rowsToSpreadsheetData } from './delimited.ts';
 import { drawGrid } from './draw-grid.ts';
 import { buildCSV } from './files/csv.ts';
-import { pressSheetKey } from './keys.ts';
+import { pressSheetKey, sheetKeys } from './keys.ts';
 import { partlyReadSheets, writtenBy } from './partly-read.ts';
 import { metAt } from './pointer.ts';
 import { loadFormulas, Results } from './Results.ts';
@@ -185,6 +186,10 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
   override focusText(): boolean {
     this.field?.element.focus({ preventScroll: true });
     return this.field !== undefined;
+  }
+
+  override listKeys(): readonly ListedKey[] {
+    return listKeys(sheetKeys, this);
   }
 
   override pressKey(event: KeyboardEvent): void {

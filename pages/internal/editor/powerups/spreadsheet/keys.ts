@@ -1,5 +1,5 @@
 import { keyName } from '#common/utils/key-name.ts';
-import { keyTable } from '#common/widgets/command.ts';
+import { type Command, keyTable } from '#common/widgets/command.ts';
 import type { SheetAxis } from '#contract/powerups/spreadsheet.ts';
 import { lookCommands } from './menu.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
@@ -42,35 +42,51 @@ const whileWriting: Keys = {
 
 const erase: Keys[string] = (spreadsheet) => spreadsheet.change('clearcells', { cells: spreadsheet.selection.cells });
 
+/** What the keys of the selected cells do. */
+export const sheetKeys: readonly Command<QZ_Spreadsheet_ID>[] = [
+  { label: 'Write in the cell', keys: ['Enter', 'F2'], run: (spreadsheet) => spreadsheet.enterEditMode() },
+  ...Object.entries(arrows).flatMap(([key, [down, across]]): Command<QZ_Spreadsheet_ID>[] => [
+    { label: 'Go from cell to cell', keys: [key], run: (spreadsheet) => step(spreadsheet, down, across) },
+    { label: 'Select more cells', keys: [`Shift+${key}`], run: (spreadsheet) => stretch(spreadsheet, down, across) },
+    {
+      label: 'Move the row or the column',
+      keys: [`Alt+${key}`],
+      run: (spreadsheet) => move(spreadsheet, down ? 'rows' : 'cols', down + across),
+    },
+    { label: 'Go to the end', keys: [`Ctrl+${key}`], run: (spreadsheet) => step(spreadsheet, down * toTheEnd, across * toTheEnd) },
+    {
+      label: 'Select all to the end',
+      keys: [`Ctrl+Shift+${key}`],
+      run: (spreadsheet) => stretch(spreadsheet, down * toTheEnd, across * toTheEnd),
+    },
+  ]),
+  { label: 'Empty the cells', keys: ['Delete', 'Backspace'], run: erase },
+  {
+    label: 'Select the row, then the column',
+    keys: ['Ctrl+ '],
+    run: ({ selection }) => {
+      const { rowStart: cell } = selection;
+      if (!cell) return;
+      if (selection.wholeLines('rows')) selection.selectLines('cols', cell.col, false, cell);
+      else if (selection.wholeLines('cols')) selection.selectCell(cell);
+      else selection.selectLines('rows', cell.row, false, cell);
+    },
+  },
+  {
+    label: 'Add a row below, or a column behind the selected one',
+    keys: ['Ctrl+Enter'],
+    run: (spreadsheet) => {
+      const axis = spreadsheet.selection.wholeLines('cols') ? 'cols' : 'rows';
+      spreadsheet.insertLines(axis, (spreadsheet.selection.linesOf(axis)?.[1] ?? 0) + 1, 1);
+    },
+  },
+  { label: 'Select all cells', keys: ['Ctrl+a'], run: ({ selection }) => selection.selectAllCells() },
+  ...lookCommands,
+];
+
 const ofCells: Keys = {
   ...leaving,
-  Enter: (spreadsheet) => spreadsheet.enterEditMode(),
-  F2: (spreadsheet) => spreadsheet.enterEditMode(),
-  Delete: erase,
-  Backspace: erase,
-  'Ctrl+a': ({ selection }) => selection.selectAllCells(),
-  ...keyTable(lookCommands),
-  // From the cell to its row, its column, and back.
-  'Ctrl+ ': ({ selection }) => {
-    const { rowStart: cell } = selection;
-    if (!cell) return;
-    if (selection.wholeLines('rows')) selection.selectLines('cols', cell.col, false, cell);
-    else if (selection.wholeLines('cols')) selection.selectCell(cell);
-    else selection.selectLines('rows', cell.row, false, cell);
-  },
-  'Ctrl+Enter': (spreadsheet) => {
-    const axis = spreadsheet.selection.wholeLines('cols') ? 'cols' : 'rows';
-    spreadsheet.insertLines(axis, (spreadsheet.selection.linesOf(axis)?.[1] ?? 0) + 1, 1);
-  },
-  ...Object.fromEntries(
-    Object.entries(arrows).flatMap(([key, [down, across]]): [string, Keys[string]][] => [
-      [key, (spreadsheet) => step(spreadsheet, down, across)],
-      [`Shift+${key}`, (spreadsheet) => stretch(spreadsheet, down, across)],
-      [`Alt+${key}`, (spreadsheet) => move(spreadsheet, down ? 'rows' : 'cols', down + across)],
-      [`Ctrl+${key}`, (spreadsheet) => step(spreadsheet, down * toTheEnd, across * toTheEnd)],
-      [`Ctrl+Shift+${key}`, (spreadsheet) => stretch(spreadsheet, down * toTheEnd, across * toTheEnd)],
-    ]),
-  ),
+  ...keyTable(sheetKeys),
   ...Object.fromEntries(
     Object.entries(jumps).flatMap(([key, [down, across]]): [string, Keys[string]][] => [
       [key, (spreadsheet) => step(spreadsheet, down, across)],

@@ -1,4 +1,5 @@
 import type { Box, Point } from '#common/utils/geometry.ts';
+import { type ListedKey, listKeys } from '#common/widgets/command.ts';
 import { keepLostWords } from '#common/widgets/lost-words.ts';
 import type { Told } from '#common/widgets/tell-selected.ts';
 import type { DocumentChanges } from '#contract/powerups/document.ts';
@@ -8,6 +9,7 @@ import { boxAround } from '#stage/boxes.ts';
 import { targetAt } from '#stage/pointer.ts';
 import type { ScreenPoint } from '#stage/run-gesture.ts';
 import type { Stage } from '#stage/Stage.ts';
+import { stageCommands } from '#stage/stage-commands.ts';
 import type { LeftText } from '#stage/Writing.ts';
 import { TitledPowerUp } from '../base/TitledPowerUp.ts';
 import { pointIn, visibleMiddle, visiblePart } from './placing.ts';
@@ -27,6 +29,10 @@ export abstract class Drawing<
 
   override get told(): Told | undefined {
     return this.stage?.told;
+  }
+
+  override listKeys(): readonly ListedKey[] {
+    return this.stage ? listKeys<Stage>(Object.values(stageCommands), this.stage as unknown as Stage) : [];
   }
 
   protected takeStage(stage: Stage<Shown>): void {

@@ -4,7 +4,7 @@ import './tree.css';
 import type { Point } from '#common/utils/geometry.ts';
 import { isLetter, keyName } from '#common/utils/key-name.ts';
 import type { ListItem } from '#common/utils/pasted-items.ts';
-import { keyTable } from '#common/widgets/command.ts';
+import { keyTable, type ListedKey, listKeys } from '#common/widgets/command.ts';
 import type { Told } from '#common/widgets/tell-selected.ts';
 import type { DocumentChanges } from '#contract/powerups/document.ts';
 import { type Branch, type DropZone, findNodeById, findParentNode, neighbourOf } from '#contract/powerups/tree.ts';
@@ -270,6 +270,10 @@ export abstract class Branching<Document, Table extends DocumentChanges<never>, 
     this.arrange();
     const element = this.nodeElement(id);
     if (element) revealInside(this, element);
+  }
+
+  override listKeys(): readonly ListedKey[] {
+    return listKeys(Object.values(branchCommands), this);
   }
 
   /** Arrow keys go from node to node. With Alt they move the branch: among its siblings, or up beside its parent. */

@@ -20,8 +20,8 @@ export const play: Feature<BoardController> = {
     enter: (editor) => editor.enterPlayMode(),
     leave: (editor) => editor.exitPlayMode(),
   },
+  commands: [{ label: 'Play mode', keys: ['Ctrl+p'], works: 'always', isOffered: ({ EDITOR }) => EDITOR, run: playByKey }],
   keys: {
-    always: { 'Ctrl+p': playByKey },
     viewing: { Escape: (editor) => editor.PLAYMODE && editor.exitPlayMode() },
   },
   start: (editor) => editor.applyPlayModeFromURL(),
@@ -58,8 +58,8 @@ export const links: Feature<BoardController> = {
       ];
     },
   },
+  commands: Object.entries(arrows).map(([key, run]) => ({ label: 'Go from slide to slide', keys: [key], works: 'viewing', run })),
   keys: {
-    viewing: arrows,
     editing: Object.fromEntries(Object.entries(arrows).map(([key, go]) => [key, whilePresenting(go)])),
   },
   viewerClick: slides.run((links, _component, event) => links.click(event)),

@@ -16,5 +16,5 @@ export const search: Feature<BoardController> = {
   controller,
   isPublic: true,
   parts: { barRight: ({ page }) => (page ? button() : nothing) },
-  keys: { always: { 'Ctrl+f': toggle } },
+  commands: [{ label: 'Search this board', keys: ['Ctrl+f'], works: 'always', run: toggle }],
 };

@@ -33,5 +33,6 @@ export const tools: Feature = {
     { label: 'Add Component', keys: ['Ctrl+2', 'Ctrl+k'], works: 'always', menu: 'page', run: toggle('qzAddAnythingBtn') },
     { label: 'Add Shape/Image', keys: ['Ctrl+4'], works: 'always', menu: 'page', run: toggle('qzAssetsBtn') },
     { label: 'Stationery', keys: ['Ctrl+6'], works: 'always', menu: 'page', run: toggle('qzStationeryBtn') },
+    { label: 'Edit mode', keys: ['Ctrl+e'], works: 'always', run: (editor) => editor.switchMode() },
   ],
 };

@@ -13,6 +13,6 @@ export const boardPencil: Feature = {
     barMiddle: (editor) =>
       pillButton('qzDrawBtn', 'Click to draw (Ctrl + 5)', 'pencil', () => toggle(editor), qz_main.drawController?.DRAWMODE ?? false),
   },
-  commands: [{ label: 'Draw mode', keys: ['Ctrl+5'], works: 'always', menu: 'page', run: toggle }],
+  commands: [...(pencil.commands ?? []), { label: 'Draw mode', keys: ['Ctrl+5'], works: 'always', menu: 'page', run: toggle }],
   keys: { ...pencil.keys, viewing: { Escape: () => qz_main.drawController?.hideDrawMode() ?? false } },
 };
