@@ -25,6 +25,19 @@ test.each([
   await expect.poll(written).toEqual(['会議', 'お茶']);
 });
 
+test('an input method begins the words of a cell of a journey, which has the focus itself', async () => {
+  const map = '<component type="QZ_CustomerJourney_ID" eid="k" cid="k" x="40" y="40" w="900" h="400"><settings></settings></component>';
+  const { editor } = await openProject(await shareApplication({ settings: { QZ_AI: 'off' } }), [map], 'mindcove');
+  await editor.locator('#k').click();
+  await editor.getByLabel('Work inside').click();
+  await editor.locator('#k .journey-start button').first().click();
+  const cell = editor.locator('#k [role=cell].is-text').first();
+  await cell.click();
+  await composeWords(editor, ...meeting);
+  await editor.getByRole('button', { name: 'Save', exact: true }).click();
+  await expect.poll(() => cell.innerText()).toContain('会議');
+});
+
 test('an input method begins the words of a note that was clicked', async () => {
   const note = '<component type="QZ_Note2" eid="n" cid="n" x="40" y="40" w="200" h="200"></component>';
   const { editor } = await openProject(await shareApplication({ settings: { QZ_AI: 'off' } }), [note], 'mindcove');

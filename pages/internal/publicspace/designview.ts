@@ -1,4 +1,5 @@
 import { tellProblem } from '#common/problems.ts';
+import { keepKeysOfInputMethods } from '#common/utils/input-method.ts';
 import { startTooltips } from '#common/widgets/tooltip.ts';
 import type { PublicView } from '#contract/records/SharingRecord.ts';
 import { fetchItem } from '#subjects/designs/announce.ts';
@@ -7,7 +8,9 @@ import { readPublicPage } from '#subjects/public-page.ts';
 
 // The public link of a design file or an embed.
 globalThis.qz_main = { PUBLIC: true };
-startTooltips(new AbortController().signal);
+const { signal } = new AbortController();
+startTooltips(signal);
+keepKeysOfInputMethods(signal);
 fetchItem(readPublicPage<PublicView>()?.id ?? '').then((project) => {
   document.title = project.title;
   return openDesignItem(project);

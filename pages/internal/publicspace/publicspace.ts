@@ -1,3 +1,4 @@
+import { keepKeysOfInputMethods } from '#common/utils/input-method.ts';
 import { startTooltips } from '#common/widgets/tooltip.ts';
 import type { PublicSpace } from '#contract/records/SharingRecord.ts';
 import { endStartingMark, readPublicPage } from '#subjects/public-page.ts';
@@ -6,5 +7,6 @@ import { PublicSpacePage } from './PublicSpacePage.ts';
 const { signal } = new AbortController();
 globalThis.qz_main = { PUBLIC: true };
 startTooltips(signal);
+keepKeysOfInputMethods(signal);
 endStartingMark();
 new PublicSpacePage(readPublicPage<PublicSpace>() ?? { title: '', boards: [] }, document.body, signal);

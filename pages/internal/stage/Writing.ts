@@ -153,8 +153,7 @@ export class Writing<Document> {
   }
 
   private press(event: KeyboardEvent): void {
-    // An input method has its own use for these keys.
-    if (this.id === undefined || event.isComposing) return;
+    if (this.id === undefined) return;
     const use = this.useOf(event);
     if (!use) return;
     event.preventDefault();

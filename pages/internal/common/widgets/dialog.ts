@@ -184,7 +184,7 @@ export class Dialog<Result> {
   #pressMainButton(event: KeyboardEvent): void {
     const field = targetOf(event);
     const isForDialog = field instanceof HTMLInputElement || field?.role === 'tree';
-    if (event.key !== 'Enter' || event.isComposing || event.defaultPrevented || !isForDialog) return;
+    if (event.key !== 'Enter' || event.defaultPrevented || !isForDialog) return;
     setTimeout(() => {
       if (notInNextFrame(this.#drawDue)) this.#draw();
       this.#element.querySelector<HTMLButtonElement>('.qz-dialog-footer :is(.is-main, .is-danger)')?.click();

@@ -136,7 +136,7 @@ function searchRow(label: string, list: HTMLElement, none?: string): TemplateRes
     if (event.key === 'Escape' || event.key === 'Tab') return;
     event.stopPropagation();
     const [first] = rowsOf(list);
-    if (event.isComposing || (event.key !== 'ArrowDown' && event.key !== 'Enter')) return;
+    if (event.key !== 'ArrowDown' && event.key !== 'Enter') return;
     event.preventDefault();
     if (event.key === 'Enter') first?.click();
     else first?.focus();

@@ -57,7 +57,7 @@ export class ExperienceDialog {
   private draw(): TemplateResult {
     const { desc, prompt } = experienceConvertKinds[this.expKind];
     const press = (event: KeyboardEvent) => {
-      if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return;
+      if (event.key !== 'Enter' || event.shiftKey) return;
       event.preventDefault();
       void this.runExpConvert();
     };

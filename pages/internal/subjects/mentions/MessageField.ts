@@ -106,7 +106,7 @@ export class MessageField {
       ? { ArrowDown: () => move(1), ArrowUp: () => move(-1), Enter: pick, Tab: pick, Escape: () => this.show(undefined) }
       : { Enter: event.shiftKey ? undefined : options.send, Escape: options.escape };
     const action = actions[event.key];
-    if (!action || event.isComposing) return;
+    if (!action) return;
     event.preventDefault();
     action();
   }

@@ -50,7 +50,7 @@ interface Field {
 
 export function sharingField(label: string, { value, write, submit, prefix, autofocus }: Field): TemplateResult {
   const useKey = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || event.isComposing) return;
+    if (event.key !== 'Enter') return;
     event.preventDefault();
     submit();
   };

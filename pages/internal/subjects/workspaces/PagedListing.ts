@@ -87,7 +87,7 @@ export abstract class PagedListing<Item extends { id: string }> {
   takeFirst(use: (item: Item) => unknown): (event: KeyboardEvent) => void {
     return (event) => {
       const [first] = this.items;
-      if (event.key !== 'Enter' || event.isComposing || !first || this.isLoading) return;
+      if (event.key !== 'Enter' || !first || this.isLoading) return;
       event.preventDefault();
       use(first);
     };

@@ -278,8 +278,6 @@ export class TextEditor {
   }
 
   private press(event: KeyboardEvent): void {
-    // An input method has its own use for these keys.
-    if (event.isComposing) return;
     if (this.replay(event)) {
       event.preventDefault();
       event.stopPropagation();

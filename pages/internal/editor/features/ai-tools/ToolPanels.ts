@@ -139,7 +139,7 @@ export class ToolPanels {
       state.prompt = prompt;
     };
     const press = (event: KeyboardEvent) => {
-      if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return;
+      if (event.key !== 'Enter' || event.shiftKey) return;
       event.preventDefault();
       // The field hands its words on when it is left.
       write((event.target as HTMLTextAreaElement).value);

@@ -54,7 +54,7 @@ function searchBox(place: string, search: (words: string) => unknown): TemplateR
     event.stopPropagation();
     const field = event.currentTarget as HTMLInputElement;
     const words = field.value.trim();
-    if (event.key !== 'Enter' || event.isComposing || !words) return;
+    if (event.key !== 'Enter' || !words) return;
     // Else the key would begin a new line in the composer, which has the focus next.
     event.preventDefault();
     closePopovers();

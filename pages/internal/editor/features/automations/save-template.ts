@@ -54,7 +54,7 @@ export async function saveTemplate(page: QZ_AutomationsController, automation: K
         dialog.redraw();
       };
       const press = (event: KeyboardEvent) => {
-        if (event.key !== 'Enter' || event.isComposing || (event.target as Element).matches('button, select')) return;
+        if (event.key !== 'Enter' || (event.target as Element).matches('button, select')) return;
         event.preventDefault();
         void send(dialog);
       };

@@ -58,7 +58,7 @@ export const composerOperations = {
     const useKey = (event: KeyboardEvent) => {
       if (!event.ctrlKey && !event.metaKey) event.stopPropagation();
       if (event.key === 'Escape') leave?.();
-      if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return;
+      if (event.key !== 'Enter' || event.shiftKey) return;
       event.preventDefault();
       post();
     };

@@ -103,7 +103,7 @@ export class LabelEditing {
     for (const type of ['pointerdown', 'keydown']) addEventListener(type, ({ target }) => target !== field && close(), options);
     field.addEventListener('keydown', (event) => {
       const ends = event.key === 'Escape' || (event.key === 'Enter' && !event.shiftKey);
-      if (event.isComposing || !(ends || event.key === 'Tab')) return;
+      if (!(ends || event.key === 'Tab')) return;
       event.preventDefault();
       if (ends) focusCanvas(editor.canvas.holder);
     });

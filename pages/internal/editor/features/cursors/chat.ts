@@ -47,7 +47,7 @@ export const chatOperations = {
 
   chatKeyHandler(event: KeyboardEvent, value: string): void {
     event.stopPropagation();
-    if (event.isComposing || (event.key !== 'Escape' && event.key !== 'Enter')) return;
+    if (event.key !== 'Escape' && event.key !== 'Enter') return;
     event.preventDefault();
     const text = value.trim().slice(0, this.chatMaxLength);
     if (event.key === 'Escape') this.closeChat();

@@ -43,7 +43,7 @@ export function openDrawingDialog(editor: EditorController): Promise<unknown> {
         prompt = (currentTarget as HTMLTextAreaElement).value;
       };
       const press = (event: KeyboardEvent) => {
-        if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return;
+        if (event.key !== 'Enter' || event.shiftKey) return;
         event.preventDefault();
         void ask(dialog, canChange);
       };

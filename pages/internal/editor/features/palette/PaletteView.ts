@@ -133,7 +133,7 @@ export class PaletteView {
     const isSearch = event.target instanceof HTMLInputElement;
     const steps: Record<string, number> = isSearch ? { ArrowDown: 1 } : { ArrowRight: 1, ArrowLeft: -1, ArrowDown: 2, ArrowUp: -2 };
     const step = steps[event.key];
-    if (isSearch && event.key === 'Enter' && !event.isComposing) {
+    if (isSearch && event.key === 'Enter') {
       // What it adds may take the focus at once, and would get a line of this key.
       event.preventDefault();
       this.list.addComponentHandler();

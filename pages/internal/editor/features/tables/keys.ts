@@ -58,7 +58,7 @@ export function pressGridKey(grid: GridEditor, table: Table, event: KeyboardEven
   const { writing, editor } = grid;
   const target = event.target as Element;
   const isOurs = writing ? target === writing.field : (target.id === 'qzclipboard' || target === document.body) && editor.isHandlingPointer;
-  if (!isOurs || event.isComposing) return;
+  if (!isOurs) return;
   const { type } = table.selection;
   const action = (writing ? whileWriting : type === 'table' ? ofTable : ofPart)[keyName(event)];
   const isLetter = /^\S$/u.test(event.key) && (event.getModifierState('AltGraph') || (!event.ctrlKey && !event.metaKey));

@@ -82,7 +82,7 @@ export class Columns {
   private nameField({ name }: QZ_WorkflowBoard): TemplateResult {
     const save = ({ target }: Event) => this.statuses.saveBoardTitle((target as HTMLInputElement).value);
     const press = (event: KeyboardEvent) => {
-      if (event.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
+      if (event.key !== 'Enter' && event.key !== 'Escape') return;
       event.preventDefault();
       void (event.key === 'Enter' ? save(event) : this.statuses.saveBoardTitle(''));
     };

@@ -216,7 +216,7 @@ function fieldFor(written: WrittenField, { draw, writtenByOthers, end, goesOn, l
     const field = event.currentTarget as Field;
     const { next, ended } = latest.get(field) ?? written;
     const isNext = next !== undefined && event.key === 'Tab' && !event.shiftKey;
-    if (event.isComposing || !(isNext || event.key === 'Enter' || event.key === 'Escape')) return;
+    if (!(isNext || event.key === 'Enter' || event.key === 'Escape')) return;
     event.preventDefault();
     event.stopPropagation();
     if (event.key === 'Enter' && !repeats && !text && !whenEmpty && !mayBeEmpty && !field.value.trim()) return;

@@ -33,7 +33,7 @@ export function makeGround(powerUp: Enterable): HTMLElement {
     if (!event.defaultPrevented && !isWriting) powerUp.pressKey?.(event);
     // A blank that means nothing here would scroll the board away.
     if (event.key === ' ' && targetOf(event) === ground && !powerUp.presence.isFocused) event.preventDefault();
-    if (event.defaultPrevented || event.isComposing || event.key !== 'Escape' || !powerUp.presence.isOpen) return;
+    if (event.defaultPrevented || event.key !== 'Escape' || !powerUp.presence.isOpen) return;
     if (!powerUp.escape?.() && !powerUp.presence.stepOut()) return;
     event.preventDefault();
   });

@@ -171,7 +171,7 @@ export class TableMenu implements Follower {
   field(label: string, { value = '', enter, write, finds = false, isPassing = false }: Writing): TemplateResult {
     const press = (event: KeyboardEvent) => {
       const field = event.currentTarget as HTMLInputElement;
-      if (event.key !== 'Enter' || event.isComposing) return;
+      if (event.key !== 'Enter') return;
       event.preventDefault();
       this.settle();
       if (enter) enter(field.value.trim(), field);

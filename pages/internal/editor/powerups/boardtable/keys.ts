@@ -110,7 +110,7 @@ const typedDays = new WeakSet<QZ_BoardTable_ID>();
 /** Handles the keys of the selected cell. A letter begins a new text. */
 export function pressTableKey(table: QZ_BoardTable_ID, event: KeyboardEvent): void {
   const { selected, document: read } = table;
-  if (!read || event.isComposing || event.target !== table.ground) return;
+  if (!read || event.target !== table.ground) return;
   if (!selected || !findRow(read, selected.rowId) || !table.fieldOf(selected)) {
     const [first, field] = [read.rows[0], read.cols[0]];
     const begins = /^(?:Arrow|Tab|Enter|F2)/.test(event.key) && first && field;
@@ -139,7 +139,7 @@ export function pressTableKey(table: QZ_BoardTable_ID, event: KeyboardEvent): vo
 export function pressTableKeyWhileWriting(table: QZ_BoardTable_ID, event: KeyboardEvent): void {
   const { selected, document: read } = table;
   const action = whileWriting[keyName(event)];
-  if (!action || !selected || !read || event.isComposing) return;
+  if (!action || !selected || !read) return;
   event.preventDefault();
   event.stopPropagation();
   action(table, selected, read);

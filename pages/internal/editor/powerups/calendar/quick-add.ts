@@ -34,7 +34,7 @@ export function showEventPopup(calendar: QZ_Calendar_ID, anchor: HTMLElement, st
     void calendar.openEventEditDialog(finish(span), true);
   };
   const press = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || event.isComposing) return;
+    if (event.key !== 'Enter') return;
     event.preventDefault();
     saveEventFromPopup();
   };

@@ -140,7 +140,7 @@ export class JourneyPanel extends BesidePanel<QZ_CustomerJourney_ID> {
     };
     // The field has written its name by then.
     const leave = (event: KeyboardEvent) => {
-      if (event.key !== 'Enter' || event.isComposing) return;
+      if (event.key !== 'Enter') return;
       event.preventDefault();
       this.close();
     };
@@ -230,7 +230,7 @@ export class JourneyPanel extends BesidePanel<QZ_CustomerJourney_ID> {
       return undefined;
     };
     const press = (event: KeyboardEvent) => {
-      if (event.key !== 'Enter' || event.isComposing) return;
+      if (event.key !== 'Enter') return;
       event.preventDefault();
       create();
     };

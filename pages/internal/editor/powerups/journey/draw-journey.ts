@@ -22,6 +22,7 @@ import { border, corners, fill, inlineStyle, shadow } from '../../components/bas
 import { recolour } from '../../components/base/recolouring.ts';
 import { cellWords } from './cell-words.ts';
 import { faceSize, graphEdge, graphPath, graphPoints, levelHeight } from './graph-line.ts';
+import { hearInputMethod } from './hear-input-method.ts';
 import { templateList } from './journey-template-names.ts';
 import { isSamePlace, type JourneyPlace, journeyPlaceOf } from './places.ts';
 import type { QZ_CustomerJourney_ID } from './QZ_CustomerJourney_ID.ts';
@@ -42,7 +43,7 @@ export function drawJourney(map: QZ_CustomerJourney_ID, journey: Journey): Templ
   };
   return html`<div class="journey qz-scroll" style=${style} ?data-fitted=${map.isFitted || map.isPicture}>
     <div class="journey-table ${map.isReadonly ? 'is-readonly' : ''}" style="--column: ${width}px; --columns: ${stages.length + 2}"
-      @click=${press} @dblclick=${edit}>
+      @click=${press} @dblclick=${edit} @focusin=${hearInputMethod}>
       <div role="table" aria-label=${map.kindTitle}>
       <div class="journey-row journey-stages" role="row">
         ${drawHead(map, title)}${repeat(

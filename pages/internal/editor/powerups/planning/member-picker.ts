@@ -30,7 +30,7 @@ export function openMemberPicker(anchor: HTMLElement, { members, assignees, writ
     if (!(event.target instanceof HTMLInputElement)) return;
     const rows = element.querySelectorAll<HTMLElement>('[role="checkbox"]');
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-    if (event.isComposing || rows.length === 0 || !(step || event.key === 'Enter')) return;
+    if (rows.length === 0 || !(step || event.key === 'Enter')) return;
     event.preventDefault();
     if (step) {
       aimed = clamp(aimed + step, 0, rows.length - 1);

@@ -48,7 +48,7 @@ export class SheetCellField {
     element.addEventListener('input', () => this.entry.follow(), { signal });
     element.addEventListener('input', () => spreadsheet.results.dependOn(this) && spreadsheet.redraw(), { signal });
     const press = (event: KeyboardEvent) => {
-      if (event.isComposing || !this.entry.press(event)) return pressSheetKeyWhileWriting(spreadsheet, event);
+      if (!this.entry.press(event)) return pressSheetKeyWhileWriting(spreadsheet, event);
       event.preventDefault();
       event.stopPropagation();
     };

@@ -99,7 +99,7 @@ const ofCells: Keys = {
 export function pressSheetKey(spreadsheet: QZ_Spreadsheet_ID, event: KeyboardEvent): void {
   const action = ofCells[keyName(event)];
   const isLetter = /^.$/u.test(event.key) && (event.getModifierState('AltGraph') || (!event.ctrlKey && !event.metaKey));
-  if (spreadsheet.selection.isEmpty || event.isComposing) return;
+  if (spreadsheet.selection.isEmpty) return;
   if (action) {
     event.preventDefault();
     action(spreadsheet);
@@ -109,7 +109,7 @@ export function pressSheetKey(spreadsheet: QZ_Spreadsheet_ID, event: KeyboardEve
 
 export function pressSheetKeyWhileWriting(spreadsheet: QZ_Spreadsheet_ID, event: KeyboardEvent): void {
   const action = whileWriting[keyName(event)];
-  if (!action || event.isComposing) return;
+  if (!action) return;
   event.preventDefault();
   event.stopPropagation();
   action(spreadsheet);

@@ -61,7 +61,7 @@ export class PictureRequests {
     const job = this.jobs.get(id);
     const press = (event: KeyboardEvent) => {
       if (event.key === 'Escape') this.close();
-      else if (event.key === 'Enter' && !event.shiftKey && !event.isComposing) void this.generate(kind, id);
+      else if (event.key === 'Enter' && !event.shiftKey) void this.generate(kind, id);
       else return;
       event.preventDefault();
     };

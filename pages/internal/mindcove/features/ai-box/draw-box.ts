@@ -23,7 +23,7 @@ function promptPane(box: AIBox): TemplateResult {
     box.text = (currentTarget as HTMLTextAreaElement).value;
   };
   const press = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || event.shiftKey || event.isComposing) return;
+    if (event.key !== 'Enter' || event.shiftKey) return;
     event.preventDefault();
     void box.generateAI();
   };

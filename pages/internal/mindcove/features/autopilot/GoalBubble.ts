@@ -23,7 +23,7 @@ export class GoalBubble {
     const press = (event: KeyboardEvent) => {
       const { value } = event.currentTarget as HTMLInputElement;
       event.stopPropagation();
-      if (event.key !== 'Escape' && (event.key !== 'Enter' || event.shiftKey || event.isComposing)) return;
+      if (event.key !== 'Escape' && (event.key !== 'Enter' || event.shiftKey)) return;
       event.preventDefault();
       this.close();
       focusCanvas(document.body);

@@ -27,7 +27,7 @@ const lookOf = ({ isAnswered }: { readonly isAnswered: boolean }) =>
 export function askCard(waiting: WaitingQuestion<string>, question: string, options: readonly string[]): TemplateResult {
   const press = (event: KeyboardEvent) => {
     const { value } = event.currentTarget as HTMLInputElement;
-    if (event.key !== 'Enter' || event.isComposing || !value.trim()) return;
+    if (event.key !== 'Enter' || !value.trim()) return;
     event.preventDefault();
     event.stopPropagation();
     waiting.give(value.trim());

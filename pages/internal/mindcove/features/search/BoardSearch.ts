@@ -95,7 +95,7 @@ export class BoardSearch {
   }
 
   private press(event: KeyboardEvent): void {
-    if (event.key !== 'Enter' || event.isComposing) return;
+    if (event.key !== 'Enter') return;
     event.preventDefault();
     const { at, found } = this;
     const next = event.shiftKey ? (at <= 0 ? found.length : at) - 1 : (at + 1) % found.length;

@@ -123,7 +123,7 @@ export class QZ_BoardStarter {
     const starts = STARTS.filter(({ button }) => !button || document.getElementById(button));
     const useKey = (event: KeyboardEvent) => {
       event.stopPropagation();
-      if (event.key === 'Escape' || (event.key === 'Enter' && event.target instanceof HTMLInputElement && !event.isComposing)) {
+      if (event.key === 'Escape' || (event.key === 'Enter' && event.target instanceof HTMLInputElement)) {
         event.preventDefault();
         this.hide();
       }

@@ -35,7 +35,7 @@ export function askForTimer(sound: boolean): Promise<TimerChoice | undefined> {
       askForTime(event);
     };
     const goOn = (event: KeyboardEvent) => {
-      if (event.key !== 'Enter' || event.isComposing || total() > 0) return;
+      if (event.key !== 'Enter' || total() > 0) return;
       event.preventDefault();
       askForTime(event);
     };

@@ -156,7 +156,7 @@ export class AddAnything {
   }
 
   private readonly useKey = (event: KeyboardEvent): void => {
-    if (event.isComposing || (event.key !== 'Enter' && event.key !== 'ArrowDown')) return;
+    if (event.key !== 'Enter' && event.key !== 'ArrowDown') return;
     event.preventDefault();
     if (event.key === 'Enter') this.addSearchedComp();
     else this.element?.querySelector<HTMLElement>('.qz-element')?.focus();

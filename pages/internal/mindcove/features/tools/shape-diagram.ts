@@ -36,7 +36,7 @@ export function shapeDiagramPrompt(topbar: TopbarController, packOf: () => strin
   const press = (event: KeyboardEvent) => {
     const field = event.currentTarget as HTMLInputElement;
     const words = field.value.trim();
-    if (event.key !== 'Enter' || event.isComposing || !words) return;
+    if (event.key !== 'Enter' || !words) return;
     // Else the key would begin a new line in the composer, which has the focus next.
     event.preventDefault();
     field.value = '';

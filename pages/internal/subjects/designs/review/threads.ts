@@ -68,7 +68,7 @@ function messageRow(comments: CommentsController, thread: Marker, message: Messa
 
 /** Enter sends; with Shift it begins a new line. */
 function isSubmit(event: KeyboardEvent): boolean {
-  const isMeant = event.key === 'Enter' && !event.shiftKey && !event.isComposing;
+  const isMeant = event.key === 'Enter' && !event.shiftKey;
   if (isMeant) event.preventDefault();
   return isMeant;
 }

@@ -127,8 +127,8 @@ export class ChartGrid {
   }
 
   private press(event: KeyboardEvent): void {
-    const { key, shiftKey, altKey, isComposing, target } = event;
-    if (isComposing || !(target instanceof HTMLInputElement)) return;
+    const { key, shiftKey, altKey, target } = event;
+    if (!(target instanceof HTMLInputElement)) return;
     const { row, column } = placeOf(target);
     const width = this.table.count('column');
     const sign = shiftKey ? -1 : 1;

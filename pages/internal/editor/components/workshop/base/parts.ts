@@ -86,7 +86,7 @@ export function writingField({ label, write, changing }: Writing): TemplateResul
     const field = event.currentTarget as HTMLTextAreaElement;
     const isEnter = event.key === 'Enter' && !event.shiftKey;
     const next = (isEnter || (event.key === 'Tab' && !event.shiftKey)) && changing?.next;
-    if (event.isComposing || !(isEnter || next || event.key === 'Escape')) return;
+    if (!(isEnter || next || event.key === 'Escape')) return;
     event.preventDefault();
     if (next) {
       keep(field);

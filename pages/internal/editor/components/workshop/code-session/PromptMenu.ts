@@ -71,9 +71,9 @@ export class PromptMenu {
   }
 
   /** False for a key that it does not take. */
-  press({ key, shiftKey, isComposing }: KeyboardEvent): boolean {
+  press({ key, shiftKey }: KeyboardEvent): boolean {
     const { menu } = this;
-    if (!menu || isComposing) return false;
+    if (!menu) return false;
     const move = (step: number) => {
       menu.idx = (menu.idx + step + menu.rows.length) % menu.rows.length;
       this.showing.redraw();

@@ -85,7 +85,7 @@ export class Questions {
     >`;
     const press = (event: KeyboardEvent) => {
       keepKeysFromCanvas(event);
-      if (event.key !== 'Enter' || event.isComposing) return;
+      if (event.key !== 'Enter') return;
       event.preventDefault();
       this.answerQuestion(item, freeTextOf(event.currentTarget));
     };

@@ -222,7 +222,7 @@ export class QZ_AIPromptBox_ID extends withProperties(Owned, promptBox, owned) i
     const press = (event: KeyboardEvent) => {
       leaveUndoToBoard(event);
       const isEnter = event.key === 'Enter' && !event.shiftKey;
-      if (event.isComposing || !(isEnter || event.key === 'Escape')) return;
+      if (!(isEnter || event.key === 'Escape')) return;
       event.preventDefault();
       if (isEnter) void this.send();
       else focusCanvas(event.currentTarget as HTMLElement);

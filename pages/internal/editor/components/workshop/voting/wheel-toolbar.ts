@@ -71,7 +71,7 @@ export class QZ_SpinningWheel_IDQuickSettings extends WidgetToolbar<QZ_SpinningW
       };
       const property = { value: option, write };
       const press = (event: KeyboardEvent) => {
-        if (event.key !== 'Enter' || event.isComposing) return;
+        if (event.key !== 'Enter') return;
         event.preventDefault();
         event.stopImmediatePropagation();
         const field = event.currentTarget as HTMLInputElement;

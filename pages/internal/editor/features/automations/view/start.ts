@@ -33,7 +33,7 @@ function sentenceBox({ building }: Controller): TemplateResult {
     event.preventDefault();
     void building.describe();
   };
-  const press = (event: KeyboardEvent) => event.key === 'Enter' && !event.shiftKey && !event.isComposing && send(event);
+  const press = (event: KeyboardEvent) => event.key === 'Enter' && !event.shiftKey && send(event);
   return html`<form class="automations-sentence" @submit=${send}>
     <textarea class="qz-field qz-scroll" rows="2" maxlength=${longest.sentence} aria-label="What should happen?" placeholder="Like: every Friday, turn the emails of our customers into a board of what they ask for" .value=${live(sentence)} @input=${write} @keydown=${press} ${ref(focusWhenShown)}></textarea>
     <button class="qz-btn is-large is-main" ?disabled=${isShaping}>${isShaping ? html`<i class="qz-spinner"></i>Shaping` : 'Shape it'}</button>

@@ -42,7 +42,7 @@ export class NodeEditing {
     const save = ({ target }: Event) => this.saveNewInPlaceEditedNodeName((target as HTMLInputElement).value);
     const press = (event: KeyboardEvent) => {
       event.stopPropagation();
-      if (event.key === 'Enter' && !event.isComposing) save(event);
+      if (event.key === 'Enter') save(event);
     };
     return html`<span class="qz-field">
       <input aria-label="Name of the node" value=${htmlUnescape(name)} ${ref(startTyping)} @keydown=${press} @blur=${save} />

@@ -126,7 +126,7 @@ function renameField(sidebar: Sidebar, title: string, save: (typed: string) => u
   };
   const useKey = (event: KeyboardEvent) => {
     event.stopPropagation();
-    if ((event.key !== 'Enter' && event.key !== 'Escape') || event.isComposing) return;
+    if (event.key !== 'Enter' && event.key !== 'Escape') return;
     event.preventDefault();
     const field = event.target as HTMLInputElement;
     const section = field.closest('.qzWSItem, .qzWSGroup');

@@ -180,7 +180,7 @@ export class Pencil {
 
   private pressKey(event: KeyboardEvent): void {
     const isEnd = event.key === 'Enter' && clicked.includes(this.tool);
-    if (event.isComposing || (event.key !== 'Escape' && !isEnd)) return;
+    if (event.key !== 'Escape' && !isEnd) return;
     event.preventDefault();
     event.stopImmediatePropagation();
     if (isEnd) this.finishPath();

@@ -76,8 +76,7 @@ function renderShapePopupEdit(map: QZ_StrategyMap_ID, shape: MapShape, { id, at 
     map.openShapePopup(id, at);
   };
   // The field has written its value by then.
-  const press = (event: KeyboardEvent) =>
-    event.key === 'Enter' && !event.isComposing && event.target instanceof HTMLInputElement && done(event);
+  const press = (event: KeyboardEvent) => event.key === 'Enter' && event.target instanceof HTMLInputElement && done(event);
   const color = strategyShapeColor(shape);
   const pickColor = ({ currentTarget }: Event) => {
     const { write, preview = write } = property('color', color);

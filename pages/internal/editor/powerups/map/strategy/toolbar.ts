@@ -32,7 +32,7 @@ export function strategyToolbar(map: QZ_StrategyMap_ID): TemplateResult {
   const dash = choiceItems({ value: pencil.drawDash, write: (drawDash) => choose({ drawDash }) }, dashes);
   const width = choiceItems({ value: String(pencil.drawWidth), write: (text) => choose({ drawWidth: Number(text) }) }, widths);
   const search = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || event.isComposing) return;
+    if (event.key !== 'Enter') return;
     event.preventDefault();
     void map.geocodeFly((event.currentTarget as HTMLInputElement).value);
   };

@@ -261,7 +261,6 @@ export class DataSheet {
 
   private press(event: KeyboardEvent): void {
     event.stopPropagation();
-    if (event.isComposing) return;
     if (event.key === 'Escape') {
       event.preventDefault();
       this.close();

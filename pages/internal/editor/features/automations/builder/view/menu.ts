@@ -60,7 +60,7 @@ function useKey(menu: PartMenu, event: KeyboardEvent): void {
   const isOwn = target.matches('.builder-row, .builder-rows') || target.closest('.builder-search');
   if (!isOwn) return;
   const step = ({ ArrowDown: 1, ArrowUp: -1 } as const)[key as 'ArrowDown'];
-  if (event.isComposing || (!step && key !== 'Enter')) return;
+  if (!step && key !== 'Enter') return;
   event.preventDefault();
   // A key that is held would also choose in the next menu.
   if (!step && event.repeat) return;
