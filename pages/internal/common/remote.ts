@@ -114,7 +114,7 @@ async function sendBatch(calls: WaitingCall[]): Promise<void> {
 
 /** Visitors have no account that they could sign in with: what let them in is the link. */
 const wordsOf = (refusal: string) =>
-  qz_main.PUBLIC && refusal === pleaseSignInAgain ? 'This link was removed or changed. Ask who has sent it for a new one.' : refusal;
+  refusal === pleaseSignInAgain && qz_main.PUBLIC ? 'This link was removed or changed. Ask who has sent it for a new one.' : refusal;
 
 function tellStored(place: string, name: string, values: readonly string[]): void {
   if (isAnythingKept() && storesWords(place, name)) wasStored(values.map((now) => ({ now })));
