@@ -78,13 +78,15 @@ export async function carryOut(
     removed.push(...going.filter(isGone));
   };
   const changes = steps.filter((step) => step.do !== 'show' && step.do !== 'rename');
-  const leadsToNew = (step: Change) => step.do === 'edit' && things.some(({ title }) => leadsTo(step.c, title));
-  for (const step of changes) if (!leadsToNew(step)) await change(step);
+  // New screens can be linked to, and new things stand beside what then goes.
+  const isForLater = (step: Change) =>
+    step.do === 'edit' && things.some(({ title, place }) => leadsTo(step.c, title) || (place && step.removed.includes(place.cid)));
+  for (const step of changes) if (!isForLater(step)) await change(step);
   // Single things have no title.
   const untitled = made.map(() => '');
   const { titles = [], takeBackElsewhere } = things.length > 0 ? await attempt(() => show(things, page)) : {};
   carried.push(...things.filter(({ title }) => titles.includes(title)));
-  for (const step of changes) if (leadsToNew(step)) await change(step);
+  for (const step of changes) if (isForLater(step)) await change(step);
   // Until then, links find a page by the name that the model has read.
   for (const step of steps) if (step.do === 'rename') await follow(step, () => renamePage(editor, page, step));
   problems.push(...leftOut.told);

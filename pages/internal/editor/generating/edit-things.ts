@@ -43,13 +43,18 @@ export async function editThings(editor: EditorController, page: QZ_Page, given:
     roomFor(editor, page),
   ]);
   let made: readonly QZ_Component[] = [];
-  const work = () => {
+  const remove = () => {
     for (const cid of given.removed) {
       const component = page.getComponentByCID(cid);
       if (!component) continue;
       page.removeComponent(component.eid);
       page.connections.removeLoose(component);
     }
+  };
+  // What is new may come to something that then goes.
+  const removesLast = given.removed.includes(given.place?.cid ?? '');
+  const work = () => {
+    if (!removesLast) remove();
     const known = new Map(all.flatMap(({ id = '' }) => page.getComponentByCID(id) ?? []).map((component) => [component.cid, component]));
     const placed = all.flatMap(({ id = '', x, y }) => (x === undefined && y === undefined ? [] : (known.get(id) ?? [])));
     const bringContents = contentsOf(page, new Set(placed));
@@ -85,6 +90,7 @@ export async function editThings(editor: EditorController, page: QZ_Page, given:
   } catch (error) {
     problems.push((error as Error).message);
   }
+  if (removesLast) editByAI([null], remove, { page });
   return { made, problems };
 }
 

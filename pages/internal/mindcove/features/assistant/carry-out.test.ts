@@ -182,6 +182,22 @@ test('what a kind cannot have, and what has been deleted, she does not call done
   expect(problems).toEqual([expect.stringContaining('has kept its colour.'), '1 thing had been deleted.']);
 });
 
+test('something new comes to where something stood that goes with the same answer', async () => {
+  const { editor, page } = await openTestBoard(storedNote('a', 100, 200) + storedNote('b', 2100, 200));
+  const place = { side: 'below', cid: 'a' } as const;
+  const c = [{ t: 'QZ_Note2', x: 0, y: 0, w: 180, h: 130, text: 'New' }];
+  const { made, problems } = await carryOut(editor, page, [{ do: 'edit', c, removed: ['a'], isFree: true, place }], signal, nothingShown);
+  expect([made[0]?.x, page.getComponentByCID('a'), problems]).toEqual([100, null, []]);
+  const things: (string | undefined)[] = [];
+  const show = async () => {
+    things.push(page.getComponentByCID('b')?.cid);
+    return nothingShown();
+  };
+  const poll = { do: 'show', title: 'Poll', kind: 'poll', answer: { aitype: 'gencomp' }, place: { side: 'below', cid: 'b' } } as const;
+  await carryOut(editor, page, [{ do: 'edit', c: [], removed: ['b'], isFree: true }, poll], signal, show);
+  expect([things, page.getComponentByCID('b')]).toEqual([['b'], null]);
+});
+
 test('the arrow to a new note below another takes the near way', async () => {
   const { editor, page } = await openTestBoard(storedNote('a', 100, 200));
   const c = [
