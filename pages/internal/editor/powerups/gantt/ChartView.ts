@@ -8,6 +8,7 @@ import {
   type TaskGroup,
   taskSpan,
 } from '#contract/powerups/gantt.ts';
+import { longestSide } from '#editor/model/page-size.ts';
 import type { ContentSize } from '../base/PowerUp.ts';
 import type { QZ_GanttChart_ID } from './QZ_GanttChart_ID.ts';
 import { Scale } from './Scale.ts';
@@ -101,7 +102,8 @@ export class ChartView {
   measure({ columns }: GanttChart): ContentSize {
     const rows = columns.reduce((sum, { id, cards }) => sum + (this.foldedIds.has(id) ? 1 : cards.length + 2), 1);
     return {
-      width: Math.max(900, this.listWidth + this.scale.totalWidth + 20),
+      // One mistyped year makes a million days: of such a chart a part shows, and the rest scrolls.
+      width: Math.min(longestSide, Math.max(900, this.listWidth + this.scale.totalWidth + 20)),
       height: Math.max(300, headerHeight + rows * this.rowHeight),
     };
   }

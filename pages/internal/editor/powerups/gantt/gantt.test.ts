@@ -241,11 +241,13 @@ test('a Reviewer folds, changes the scale and reads tasks, and stores nothing', 
 
 test('a long chart with a mistyped year draws what is near, and the rest when it is scrolled to', async () => {
   const cards = [{ id: 'odd', startDate: '1027-01-01' }, ...Array.from({ length: 300 }, (_, index) => task(String(index)))];
-  const { all, ids } = await open({ columns: [{ id: 'all', cards }], settings: { viewMode: 'day' } });
+  const { gantt, all, ids } = await open({ columns: [{ id: 'all', cards }], settings: { viewMode: 'day' } });
   await expect.poll(() => all('.gantt-lower > [data-today]')).toHaveLength(1);
   expect(all('.gantt-day, .gantt-bar').length).toBeLessThan(150);
   all('.gantt-scroll')[0]?.scrollBy(0, 20_000);
   await expect.poll(() => ids('.gantt-bar')).toContain('299');
+  gantt.autoSize = true;
+  await expect.poll(() => gantt.width).toBe(30_000);
 });
 
 test('the AI’s answer replaces the groups and keeps the settings that it does not name', async () => {
