@@ -145,6 +145,24 @@ const kinds: readonly (readonly [type: string, property: string, data: string, .
     ['Alt+ArrowRight', 'Rectangle | element'],
     ['Control+a', '2 selected: Open on Sunday, Rectangle | selection'],
   ],
+  [
+    'QZ_FloorPlan_ID',
+    'floorPlanData',
+    encodeDocument({ rooms: [{ id: 'a', label: 'Bedroom', type: 'bedroom', x: 6, y: 4, w: 7, h: 6 }] }),
+    ['Alt+ArrowRight', 'Bedroom | element'],
+    ['ArrowRight', 'Bedroom | element', 'Moved to'],
+  ],
+  [
+    'QZ_Wireframe_ID',
+    'wireframeData',
+    encodeDocument({
+      version: 1,
+      device: 'phone',
+      nodes: [{ id: 'a', type: 'button', x: 20, y: 20, w: 100, h: 40, props: { text: 'Pay' } }],
+    }),
+    ['Alt+ArrowRight', 'Pay | Button'],
+    ['Control+d', 'Pay | Button', 'Duplicated Pay'],
+  ],
   ['QZ_Document_ID', '', '', ['"/he', 'Heading 1 # | option'], ['ArrowDown', 'Heading 2 ## | option'], ['Enter', 'Document | textbox']],
 ];
 
@@ -160,7 +178,7 @@ test.each(cases)('in a $type each key lets one hear what is selected', async ({ 
   await editor.keyboard.press('Enter');
   await expect.poll(() => reader.focus()).not.toMatch(/element$/);
   // What one draws with is loaded when somebody comes in.
-  if (type === 'QZ_Design_ID') await editor.locator('[data-stage]').first().waitFor();
+  if (/Design|Plan|Wireframe/.test(type)) await editor.locator('[data-stage]').first().waitFor();
   await work(editor, reader, steps);
 });
 
@@ -175,7 +193,7 @@ test('a retrospective is held by keys and by what a screen reader reads alone', 
   const page =
     'Page | application | Alt with the right or left arrow selects the next element, Enter opens it, and Tab goes on to its properties.';
   await work(editor, await ScreenReader.of(editor), [
-    ...add('section', 'Section', ['Enter', 'Section | Section'], ['Enter', 'Text | textbox']),
+    ...add('section', 'Section', ['Enter', 'Section | element'], ['Enter', 'Text | textbox']),
     ['"Went well', 'Text | textbox'],
     ['Escape', 'Went well | Section'],
     ['Escape', page],

@@ -200,7 +200,7 @@ export class Stage<Document = unknown> {
     if (!only) return undefined;
     const id = things.map((thing) => thing.id).join(' ');
     if (other) return { id, words: `${things.length} selected: ${named.join(', ')}`, kind: 'selection' };
-    return { id, words: named.join(), kind: only.name || only.words ? only.label : 'element' };
+    return { id, words: named.join(), kind: named[0]?.startsWith(only.label) ? 'element' : only.label };
   }
 
   private followSelection(): void {

@@ -14,7 +14,7 @@ export function toldOwner(owner: Owner): Told {
   ].filter(Boolean);
   const kind = isGroup(owner) ? 'Group' : kindTitleOf(owner);
   const words = wordsOf(owner);
-  return { id: layerId(owner), words: [words || kind, ...state].join(', '), kind: words ? kind : 'element' };
+  return { id: layerId(owner), words: [words || kind, ...state].join(', '), kind: words && words !== kind ? kind : 'element' };
 }
 
 /** What a command is about, in a few words. */
