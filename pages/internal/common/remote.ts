@@ -114,7 +114,9 @@ async function sendBatch(calls: WaitingCall[]): Promise<void> {
 
 /** Visitors have no account that they could sign in with: what let them in is the link. */
 const wordsOf = (refusal: string) =>
-  refusal === pleaseSignInAgain && qz_main.PUBLIC ? 'This link was removed or changed. Ask who has sent it for a new one.' : refusal;
+  refusal === pleaseSignInAgain && globalThis.qz_main?.PUBLIC
+    ? 'This link was removed or changed. Ask who has sent it for a new one.'
+    : refusal;
 
 function tellStored(place: string, name: string, values: readonly string[]): void {
   if (isAnythingKept() && storesWords(place, name)) wasStored(values.map((now) => ({ now })));
