@@ -23,8 +23,8 @@ export class LinkEditor {
     private readonly words: Wording,
     private readonly redraw: () => void,
     private readonly close: () => void,
-    /** The user has been asked whether there is to be a link. */
-    private readonly isAsked = false,
+    /** Runs before there is a link that the user has already been asked about. */
+    private readonly begin?: () => Promise<unknown>,
   ) {
     const { urlview, enableExport, enableComments, enableDocs, publicLinkKey } = item;
     this.draft = {
@@ -72,7 +72,8 @@ export class LinkEditor {
     return this.steps.run(async () => {
       const key = enableKey ? draft.key.trim() : '';
       if (enableKey && !key) throw new Error('Enter a key, or turn off Protect with key.');
-      if (!this.item.share && !this.isAsked && (await askForLink(this.item, draft)) !== 'create') return;
+      if (!this.item.share && !this.begin && (await askForLink(this.item, draft)) !== 'create') return;
+      if (!this.item.share) await this.begin?.();
       await saveItemLink(this.item, { ...draft, slug: draft.slug.trim(), key }, this.words);
       notice('Link has been created', { icon: 'check' });
       this.close();

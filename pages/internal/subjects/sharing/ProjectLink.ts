@@ -52,8 +52,8 @@ export class ProjectLink {
     });
   }
 
-  private editorOf(item: QZ_Project, isAsked = false): LinkEditor {
-    return new LinkEditor(item, this.words, this.redraw, () => this.run(item, async () => {}), isAsked);
+  private editorOf(item: QZ_Project, begin?: () => Promise<unknown>): LinkEditor {
+    return new LinkEditor(item, this.words, this.redraw, () => this.run(item, async () => {}), begin);
   }
 
   private toggleEmbedBox(item: QZ_Project): void {
@@ -71,9 +71,10 @@ export class ProjectLink {
         `Its associated UI drawing project - ${drawing.title} should be made public, in order to generate public URL for this powerup.`,
       );
     const answer = await askForLink(item);
-    if (answer === 'choose') this.box = this.editorOf(item, true);
+    const begin = async () => this.privacy?.end();
+    if (answer === 'choose') this.box = this.editorOf(item, begin);
     if (answer !== 'create') return;
-    await this.privacy?.end();
+    await begin();
     await setItemPublic(item, true, this.words);
     tellLive(itemLinkURL(item));
   }

@@ -15,13 +15,14 @@ type Chosen = Pick<LinkPermissions, 'enableExport' | 'enableComments' | 'enableD
 export async function askForLink(item: QZ_Project, chosen?: Chosen): Promise<'create' | 'choose' | undefined> {
   if (item.projectType === 'designfile') return 'create';
   const { hasOptions } = linkCaps(item);
-  const contents = hasOptions && (await QZ_ProjectManager.getLinkContents(item.id).catch(() => undefined));
-  if (hasOptions && !chosen) await loadLinkPermissions(item);
+  const [contents] = hasOptions
+    ? await Promise.all([QZ_ProjectManager.getLinkContents(item.id).catch(() => undefined), chosen ?? loadLinkPermissions(item)])
+    : [];
   return openDialog({
     title: `Create public link for this ${isPowerup(item) ? 'powerup' : 'project'}?`,
     isQuestion: true,
     width: 440,
-    body: hasOptions ? () => describeLink(item, contents || undefined, chosen ?? item) : undefined,
+    body: hasOptions ? () => describe(item, contents, chosen ?? item) : undefined,
     footer: (dialog) =>
       html`<button class="qz-btn is-large" @click=${() => dialog.close()}>Cancel</button>
         ${hasOptions && !chosen ? html`<button class="qz-btn is-large" @click=${() => dialog.close('choose')}>Choose what it shows…</button>` : nothing}
@@ -30,11 +31,7 @@ export async function askForLink(item: QZ_Project, chosen?: Chosen): Promise<'cr
 }
 
 /** Where the service does not say what there is, all that may be there is named. */
-export function describeLink(
-  item: QZ_Project,
-  contents: LinkContents | undefined,
-  { enableExport, enableComments, enableDocs }: Chosen,
-): string {
+function describe(item: QZ_Project, contents: LinkContents | undefined, { enableExport, enableComments, enableDocs }: Chosen): string {
   const { canComments, canDocs } = linkCaps(item);
   const { comments, hasDocument = true } = contents ?? {};
   const counted = comments === undefined ? 'all comments' : comments === 1 ? '1 comment' : `${comments} comments`;

@@ -1,5 +1,6 @@
 import { render } from 'lit';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { QZ_Project } from '#common/records/QZ_Project.ts';
 import { shared, shell } from '#common/shell.ts';
 import { slugFault } from '#contract/records/SharingRecord.ts';
 import { encodeValue } from '#contract/remote-call.ts';
@@ -7,6 +8,9 @@ import { dayLabel } from '../space-settings/ActivityView.ts';
 import { formEmbedCode } from './addresses.ts';
 import { Invitations, parseInviteEmails } from './Invitations.ts';
 import { offerInvitations } from './own-invitations.ts';
+import { Privacy } from './Privacy.ts';
+import { ProjectLink } from './ProjectLink.ts';
+import { panelWording } from './wording.ts';
 
 test.each([
   ['abcd', 'short'],
@@ -54,6 +58,33 @@ test('an embed limits its zoom, and nothing typed leaves its attribute', () => {
   const frame = new DOMParser().parseFromString(code, 'text/html').querySelector('iframe');
   expect(frame?.getAttributeNames()).toEqual(['style', 'width', 'height', 'src', 'frameborder', 'scrolling', 'allowfullscreen']);
   expect(frame?.src).toMatch(/&pageid=a&zoom=100$/);
+});
+
+test('a private board moves before it gets a link whose contents its owner has chosen', async () => {
+  vi.stubGlobal('qz_main', {});
+  const steps: string[] = [];
+  const answers: Record<string, unknown> = { getLinkContents: { comments: 0, hasDocument: false }, savePublicLink: 'success' };
+  vi.stubGlobal('fetch', async (_address: string, { body }: { body: URLSearchParams }) => {
+    const called = [...body].flatMap(([field, name]) => (field.endsWith('-methodName') ? name : []));
+    steps.push(...called.filter((name) => name === 'savePublicLink'));
+    return new Response(encodeValue(called.map((name, id) => ({ id: String(id), result: answers[name] ?? null }))));
+  });
+  const root = document.createElement('div');
+  document.body.append(root);
+  onTestFinished(() => root.remove());
+  const draw = () => void render(links.draw(board), root);
+  const board = Object.assign(new QZ_Project(), { id: 'plans', drawingType: 'mindcove', projectType: 'uidrawing' });
+  const links = new ProjectLink(panelWording, draw, () => [], new Privacy('Ada', async () => void steps.push('moved')));
+  const press = (name: string, within: ParentNode) =>
+    [...within.querySelectorAll('button')].find(({ textContent }) => textContent?.includes(name))?.click();
+  draw();
+  root.querySelector<HTMLElement>('[role="switch"]')?.click();
+  await expect.poll(() => document.querySelector('dialog')?.textContent).toContain('Choose what it shows…');
+  press('Choose what it shows…', document);
+  await expect.poll(() => root.textContent).toContain('Create link');
+  expect(steps).toEqual([]);
+  press('Create link', root);
+  await expect.poll(() => steps).toEqual(['moved', 'savePublicLink']);
 });
 
 test('days are counted by the calendar, and another year is named', () => {
