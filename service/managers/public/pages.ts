@@ -129,8 +129,9 @@ async function show(service: Service, reply: FastifyReply, file: string, values?
   if (!values) return page;
   const json = JSON.stringify(values).replaceAll('<', '\\u003c');
   const head = `<meta name="viewport" content="width=device-width"><script id="public-view" type="application/json">${json}</script>`;
+  // A script that the browser has kept runs before the rest of the page has come: what it reads stands before it.
   return signFirst(page)
-    .replace('</head>', () => `${head}</head>`)
+    .replace('<link', (first) => head + first)
     .replace('<body>', (body) => body + startingMark(String(mark)));
 }
 
