@@ -1,5 +1,6 @@
 import axe from 'axe-core';
 import type { Page } from 'playwright';
+import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import { openProject, rectangles } from './harness/open-project.ts';
 import { shareApplication } from './harness/share-application.ts';
@@ -19,6 +20,19 @@ async function check(name: string, page: Page): Promise<void> {
     expect.soft(findings, `${name}, ${colorScheme}`).toEqual([]);
   }
 }
+
+test('in a high contrast theme notes, colours and menus keep their edges', async () => {
+  const note = '<component type="QZ_Note2" eid="n" cid="n" x="0" y="0" w="160" h="160"><settings></settings></component>';
+  const { editor: board } = await openProject(await shareApplication(), [note], 'mindcove');
+  await board.emulateMedia({ forcedColors: 'active' });
+  await board.evaluate(() => qz_main.editorController?.selectAll());
+  const swatch = board.getByRole('toolbar').locator('button.qz-swatch').first();
+  const seen = async () => (await sharp(await swatch.screenshot()).stats()).dominant;
+  await expect.poll(seen).toEqual({ r: 248, g: 248, b: 200 });
+  await board.getByRole('button', { name: 'Checkout redesign' }).click();
+  for (const edged of [board.locator('#n .note-paper'), board.getByRole('menu')])
+    await expect.poll(() => edged.evaluate((element) => getComputedStyle(element).outline)).toMatch(/solid 1px/);
+});
 
 test('axe-core finds nothing on the way from signing in to a drawing', async () => {
   const app = await shareApplication();

@@ -104,6 +104,8 @@ export class Browser extends EventEmitter {
       session.send('Page.addScriptToEvaluateOnNewDocument', { source: introduction(window), runImmediately: true }),
       watchPageLoads(window, (load) => this.emit('page-loaded', window, load)),
       session.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] }),
+      // A picture or a file has the colours of the work, also where the user's screen has a few of its own.
+      window.isHidden && session.send('Emulation.setEmulatedMedia', { features: [{ name: 'forced-colors', value: 'none' }] }),
       session.send('Runtime.runIfWaitingForDebugger'),
     ]);
     // The first request of a window is never paused, but its address is known here.

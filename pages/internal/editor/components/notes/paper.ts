@@ -34,7 +34,7 @@ export function notePaper(note: QZ_Component & Fill & Shadow, isFolded: boolean,
     background: darkenColor(hexToRGB(note.fillColors[0], note.fillAlpha)),
     clipPath: 'polygon(0 0, 100% 0, 0 100%)',
   });
-  return html`<div style=${inlineStyle(wholeBox, { filter: isFolded && shadow ? `drop-shadow(${shadow})` : 'none' })}>
+  return html`<div class="note-paper" style=${inlineStyle(wholeBox, { filter: isFolded && shadow ? `drop-shadow(${shadow})` : 'none' })}>
     ${cutBox(note, { overflowWrap: 'break-word', ...own, ...sheet })}${isFolded ? html`<i style=${flap}></i>` : ''}
   </div>`;
 }
