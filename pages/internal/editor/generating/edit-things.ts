@@ -8,6 +8,7 @@ import { outerBox } from '../model/box-around.ts';
 import type { CompactComponent } from '../model/compact-form.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
+import { markedOn, withMarks } from '../model/riding.ts';
 import { membersOf } from './board/arrange.ts';
 import { isDesign } from './board/scan.ts';
 import { toldTexts } from './board/whole.ts';
@@ -44,9 +45,8 @@ export async function editThings(editor: EditorController, page: QZ_Page, given:
   ]);
   let made: readonly QZ_Component[] = [];
   const remove = () => {
-    for (const cid of given.removed) {
-      const component = page.getComponentByCID(cid);
-      if (!component) continue;
+    const removed = new Set(given.removed.flatMap((cid) => page.getComponentByCID(cid) ?? []));
+    for (const component of withMarks(removed, markedOn(page))) {
       page.removeComponent(component.eid);
       page.connections.removeLoose(component);
     }

@@ -38,6 +38,31 @@ test('a note takes along the comments and reactions on it, as one step, and leav
   expect([places(note, comment), page.undo.length]).toEqual([['100 100', '250 70'], 0]);
 });
 
+test('what is said about a note goes with it when it is deleted or cut, comes back with it, and is not said about a copy', async () => {
+  const { editor, page, put } = await open();
+  const edit = editor.editManager;
+  const note = await put('QZ_Note2', 100, 100, 200, 200);
+  const comment = await put('QZ_CommentComp', 250, 70, 40, 40);
+  const beside = await put('QZ_CommentComp', 70, 200, 40, 40);
+  editor.selectItems([note]);
+  edit.deleteComponent();
+  expect(page.childComponents.data).toEqual([beside]);
+  QZ_ChangeManager.execUndo();
+  expect([page.childComponents.data, editor.getSelectedComponents()]).toEqual([[note, comment, beside], [note]]);
+  await edit.duplicateComponent();
+  expect(page.childComponents.data.slice(3).map(({ NAME }) => NAME)).toEqual(['QZ_Note2']);
+  edit.cutComponent();
+  editor.selectItems([note]);
+  edit.cutComponent();
+  expect(page.childComponents.data).toEqual([beside]);
+  await edit.pasteComponent(true);
+  expect(page.childComponents.data.map(({ NAME, x, y }) => `${NAME} ${x} ${y}`)).toEqual([
+    'QZ_CommentComp 70 200',
+    'QZ_Note2 100 100',
+    'QZ_CommentComp 250 70',
+  ]);
+});
+
 test('a swimlane takes along the notes on it with their comments, and lies beneath them when it comes to the front', async () => {
   const { editor, page, put } = await open();
   const lanes = await put('QZ_Swimlane_ID', 100, 100, 600, 300);

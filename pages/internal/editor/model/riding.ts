@@ -1,6 +1,6 @@
 import { type Box, holds, overlapOf } from '#common/utils/geometry.ts';
 import { outerBox, uprightBox } from './box-around.ts';
-import { isLocked, type Owner } from './PropertyStore.ts';
+import { isGroup, isLocked, type Owner } from './PropertyStore.ts';
 import type { QZ_Component } from './QZ_Component.ts';
 import type { QZ_Group } from './QZ_Group.ts';
 import type { QZ_Page } from './QZ_Page.ts';
@@ -17,8 +17,20 @@ export function carriedWith(page: QZ_Page, items: readonly Owner[], marked = mar
     if (ground.isUnderlay)
       for (const component of componentsOf(itemsOver(ground).filter((item) => liesOn(item, ground)))) carried.add(component);
   }
-  for (const [mark, ground] of marked) if (carried.has(ground)) carried.add(mark);
+  withMarks(carried, marked);
   return childComponents.data.filter((component) => carried.has(component));
+}
+
+/** Adds the comments and reactions on these components. */
+export function withMarks(components: Set<QZ_Component>, marked: ReadonlyMap<QZ_Component, QZ_Component>): Set<QZ_Component> {
+  for (const [mark, ground] of marked) if (components.has(ground)) components.add(mark);
+  return components;
+}
+
+/** The items but for the comments and reactions on others of them, which go along with those. */
+export function withoutMarks(page: QZ_Page, items: readonly Owner[]): Owner[] {
+  const marks = withMarks(new Set(page.groupManager.componentsOf(items.filter((item) => isGroup(item) || !item.tip))), markedOn(page));
+  return items.filter((item) => isGroup(item) || !item.tip || !marks.has(item));
 }
 
 const liesOn = (item: Owner, ground: QZ_Component) => liesMostlyIn(outerBox(item), ground);

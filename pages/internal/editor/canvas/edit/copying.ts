@@ -2,6 +2,8 @@ import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
 import type { Point } from '#common/utils/geometry.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { markedOn, withMarks, withoutMarks } from '../../model/riding.ts';
 import { type Copy, needsAssets, type Offset, readCopy, writeCopy } from '../../model/saved/copy-document.ts';
 import { detachSymbol } from '../../model/symbols.ts';
 import type { EditorController } from '../EditorController.ts';
@@ -15,10 +17,11 @@ const patience = 1000;
 
 /** Copying, pasting and deleting. */
 export const copyingOperations = {
-  /** Copies the selection to the clipboard of the window and of the system. */
-  copyComponent(): void {
-    if (!this.page || this.selected.length === 0) return;
-    this.copied = writeCopy(this.editor.withContents(this.selected), this.page, this.editor.copyRoot);
+  /** Copies the selection to the clipboard of the window and of the system. What is said about it is not said about the copy. */
+  copyComponent(given?: readonly Owner[]): void {
+    const items = given ?? this.editor.withContents(this.selected);
+    if (!this.page || items.length === 0) return;
+    this.copied = writeCopy(items, this.page, this.editor.copyRoot);
     this.copiedFrom = this.page;
     // The system may refuse its clipboard; in this window the copy can be pasted all the same.
     const handingOver = Promise.race([copyToClipBoard4(this.copied), new Promise<void>((resolve) => setTimeout(resolve, patience))])
@@ -47,8 +50,10 @@ export const copyingOperations = {
     return { components: this.selected };
   },
 
+  /** What is cut comes to another place with its comments. */
   cutComponent(): void {
-    this.copyComponent();
+    const items = this.editor.withContents(this.selected);
+    this.copyComponent([...new Set([...items, ...this.withWhatIsSaid(items)])]);
     this.deleteComponent();
   },
 
@@ -101,15 +106,20 @@ export const copyingOperations = {
     QZ_ChangeManager.edit(offsets, add, { reselect: true });
     editor.addFonts(page);
     editor.resizePage();
-    editor.selectItems(page.frames?.withoutContents(items) ?? items);
+    editor.selectItems(withoutMarks(page, page.frames?.withoutContents(items) ?? items));
     return items;
   },
 
-  /** Deletes the selection, or these items, with all that lies in the groups and frames among them. */
+  /** Deletes the selection, or these items, with all that lies in the groups and frames among them, and what is said about any of it. */
   deleteComponent(items?: readonly Owner[]): void {
-    const components = this.page?.groupManager.componentsOf(this.editor.withContents(items ?? this.selected)) ?? [];
+    const components = this.withWhatIsSaid(this.editor.withContents(items ?? this.selected));
     this.editor.selectItems([]);
     QZ_ChangeManager.edit(components, (component) => this.editor.removeComponent(component), { reselect: true });
+  },
+
+  /** The components of these items, and the comments and reactions on them. */
+  withWhatIsSaid(items: readonly Owner[]): Iterable<QZ_Component> {
+    return this.page ? withMarks(new Set(this.page.groupManager.componentsOf(items)), markedOn(this.page)) : [];
   },
 } satisfies ThisType<EditManager>;
 

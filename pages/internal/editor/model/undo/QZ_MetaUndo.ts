@@ -1,4 +1,5 @@
 import { isGroup, isPresent, type Owner } from '../PropertyStore.ts';
+import { withoutMarks } from '../riding.ts';
 import { services } from '../services.ts';
 import type { QZ_UndoDAO } from './QZ_UndoDAO.ts';
 
@@ -13,9 +14,10 @@ export class QZ_MetaUndo implements QZ_UndoDAO {
   undoChange(): void {
     for (const entry of this.metaObj.toReversed()) entry.undoChange();
     if (!this.reselectMeta) return;
-    const editor = services().editorController;
+    const { editorController: editor } = services();
+    const { page } = editor ?? {};
     const items = this.items.flatMap((item) => (isGroup(item) ? item.components : item));
-    editor?.selectItems?.(editor.page?.frames?.withoutContents(items) ?? items);
+    editor?.selectItems?.(page ? withoutMarks(page, page.frames?.withoutContents(items) ?? items) : items);
   }
 
   /** What the entry is about, as far as it is on the page now. */
