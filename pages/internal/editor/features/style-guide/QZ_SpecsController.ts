@@ -7,6 +7,7 @@ import { panelSection } from '#common/widgets/controls.ts';
 import { copyText } from '#common/widgets/copy-text.ts';
 import { openColorPicker } from '#common/widgets/fields/color-picker.ts';
 import { openMenu } from '#common/widgets/menu.ts';
+import { notice } from '#common/widgets/notice.ts';
 import { alert } from '#common/widgets/questions.ts';
 import { type ArtworkKind, artworkFolders } from '#contract/artwork.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
@@ -124,9 +125,10 @@ export class QZ_SpecsController {
       const swap = (value: unknown) => (toGuideColor(value) === hex ? color : value);
       for (const { component, name, old } of places) assignVisibly(component, name, Array.isArray(old) ? old.map(swap) : swap(old));
     };
+    const offerUndo = this.undoOffer(hex);
     const write = (color: string) => {
       QZ_ChangeManager.edit([color], assign(color));
-      this.redraw();
+      offerUndo();
     };
     const preview = (color: string) => QZ_ChangeManager.preview(this.components.slice(0, 1), assign(color));
     openColorPicker(anchor, `Replace ${hex}`, { value: hex, write, preview });
@@ -137,7 +139,7 @@ export class QZ_SpecsController {
     const press = async ({ currentTarget }: Event) => {
       const fonts = this.canReplace && (await this.editor.use('fontController'));
       const targets = this.components.filter((component) => fontNameOf(component) === fontType);
-      if (fonts) fonts.openPanel(currentTarget as HTMLElement, targets, () => this.redraw());
+      if (fonts) fonts.openPanel(currentTarget as HTMLElement, targets, this.undoOffer(name));
       else await copy(name);
     };
     const face = inlineStyle({ fontFamily: `${quotedFamily(getCSSFontFamily(fontType))}, sans-serif` });
@@ -176,8 +178,26 @@ export class QZ_SpecsController {
 
   private replacePicture(old: string, show: (picture: VectorPicture | QZ_ImageComp) => void): void {
     const pictures = this.components.filter((component) => pictureIdOf(component) === old);
+    const offerUndo = this.undoOffer('The picture');
     QZ_ChangeManager.edit(pictures as (VectorPicture | QZ_ImageComp)[], show);
-    this.redraw();
+    offerUndo();
+  }
+
+  /** To be called after each change. The canvas undoes nothing while the user inspects it, so that what is said of the change does. */
+  private undoOffer(what: string): () => void {
+    const { page } = this.editor;
+    let known = page?.undo.at(-1);
+    return () => {
+      this.redraw();
+      if (!page || page.undo.at(-1) === known) return;
+      const run = () => {
+        QZ_ChangeManager.takeBack(page, page.undo.slice(-1));
+        known = page.undo.at(-1);
+        this.redraw();
+      };
+      known = page.undo.at(-1);
+      notice(`${what} was replaced on this page`, { action: 'Undo', run });
+    };
   }
 }
 

@@ -49,6 +49,8 @@ test('a colour, a font and an icon are each replaced on all of the page in one s
     ...Array(2).fill('/svg/default/sun.svg'),
   ]);
   expect([page.undo.length, page.childComponents.data.length]).toEqual([3, 6]);
+  await userEvent.keyboard('{Control>}z{/Control}');
+  await expect.element(button('Replace moon.svg')).toBeVisible();
 });
 
 test('an image gives way to one of the library, and keeps its size', async () => {
