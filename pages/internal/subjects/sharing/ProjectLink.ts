@@ -35,10 +35,10 @@ export class ProjectLink {
   }
 
   row(item: QZ_Project, title: string, offer: string): TemplateResult {
-    const { canSlug, hasOptions, canEmbed } = linkCaps(item);
+    const { canEdit, canEmbed } = linkCaps(item);
     const tools = [
       canEmbed ? toolButton('Embed code', 'code', () => this.toggleEmbedBox(item)) : nothing,
-      canSlug || hasOptions ? toolButton('Edit link', 'pencil', () => this.openLinkEditor(item)) : nothing,
+      canEdit ? toolButton('Edit link', 'pencil', () => this.openLinkEditor(item)) : nothing,
     ];
     const toggle = (isOn: boolean) => this.run(item, () => (isOn ? this.makeItemPublic(item) : this.removeItemLink(item)));
     const beneath = item.id === this.itemId ? [errorLine(this.steps.problem), this.box?.draw()] : nothing;

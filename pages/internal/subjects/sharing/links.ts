@@ -16,8 +16,11 @@ import type { Wording } from './wording.ts';
 export function linkCaps(item: QZ_Project) {
   const isDrawing = (item.projectType || 'uidrawing') === 'uidrawing';
   const hasViews = isDrawing && item.drawingType !== 'doc' && item.drawingType !== 'mindcove';
+  const canSlug = !isPowerup(item) && item.projectType !== 'app';
   return {
-    canSlug: !isPowerup(item) && item.projectType !== 'app',
+    canSlug,
+    /** There is something to choose about the link. */
+    canEdit: canSlug || isDrawing,
     canExport: isDrawing && item.drawingType !== 'mindcove',
     canView: hasViews,
     canComments: hasViews,

@@ -5,6 +5,7 @@ import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { tabs } from '#common/widgets/tabs.ts';
 import { longestTitle } from '#contract/records/ProjectRecord.ts';
+import { linkCaps } from '../sharing/links.ts';
 import { mayShare } from '../sharing/open.ts';
 import { ProjectLink } from '../sharing/ProjectLink.ts';
 import { errorLine, Steps, sharingField } from '../sharing/parts.ts';
@@ -82,7 +83,7 @@ export const QZ_SpaceSettingsHost = {
         if (!link) {
           link = new ProjectLink(boardWording, () => dialog.redraw());
           // A new link can have its key from the start.
-          if (!board.share) link.openLinkEditor(board);
+          if (!board.share && linkCaps(board).canEdit) link.openLinkEditor(board);
         }
         return html`<div class="sharing"><div>${link.draw(board)}</div></div>`;
       },
