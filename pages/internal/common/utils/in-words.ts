@@ -18,3 +18,6 @@ addEventListener('keydown', note, { capture: true });
  * Whether the key that is being pressed, a space or Enter, ends a word. Then it is not meant for a button that has just taken the focus.
  */
 export const isWithinWords = (): boolean => isWithin;
+
+/** Whether the user is writing, and only thinks for a moment: whoever can wait with a question does. */
+export const isWriting = (): boolean => performance.now() - lastLetter < 2000;

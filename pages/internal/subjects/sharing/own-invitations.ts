@@ -3,6 +3,7 @@ import { tellProblem } from '#common/problems.ts';
 import { QZ_Global } from '#common/QZ_Global.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { shell } from '#common/shell.ts';
+import { isWriting } from '#common/utils/in-words.ts';
 import { readStored, writeStored } from '#common/utils/storage.ts';
 import { isDialogOpen } from '#common/widgets/dialog.ts';
 import { alert, confirm } from '#common/widgets/questions.ts';
@@ -17,7 +18,7 @@ const laterKey = 'qzInvitationsForLater';
 
 const somethingShared = 'Something was shared with you';
 
-/** How long an invitation waits before it looks again whether the user is done with a dialog, in milliseconds. */
+/** How long an invitation waits before it looks again whether the user is done with a dialog or with writing, in milliseconds. */
 const pause = 1000;
 
 /**
@@ -39,7 +40,7 @@ export function offerInvitations(
     const count = await QZ_UserManager.countInvitations(user).catch(() => undefined);
     if (count === 0) alerts.leaveQuestion();
     if (!count) return;
-    if (isDialogOpen()) return void setTimeout(look, pause);
+    if (isDialogOpen() || isWriting()) return void setTimeout(look, pause);
     const mail = await shell.findOwnMail(user.username, invitationSubject);
     const about = mail?.path ?? `${user.username} ${count}`;
     if (asked.has(about)) return;

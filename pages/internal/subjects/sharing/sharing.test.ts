@@ -130,7 +130,11 @@ test('an invitation that is left for later waits among the alerts, with the next
   await leaveForLater('Screens');
   // While the window stays in front, the service says so.
   path = 'Prices';
+  // It takes the keys from nobody who is writing.
+  dispatchEvent(new KeyboardEvent('keydown', { key: 'a' }));
   invite();
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(document.querySelector('dialog[open]')).toBeNull();
   await leaveForLater('Prices');
   second.abort();
   expect(read).toEqual(['Plan', 'Plan', 'Screens', 'Prices']);
