@@ -21,6 +21,11 @@ export class Canvas {
     this.holder.append(this.area);
   }
 
+  /** Whether a page shows, or has begun to. The pattern of a grid may lie there before. */
+  get hasPage(): boolean {
+    return this.pages.querySelector(':scope > [id^="qzPage"]') !== null;
+  }
+
   /** The place on the page, in page units, under a point of the window, such as a pointer event. */
   toPage({ clientX, clientY }: { readonly clientX: number; readonly clientY: number }, scale: number): Point {
     const { left, top } = this.area.getBoundingClientRect();

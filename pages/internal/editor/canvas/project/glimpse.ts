@@ -18,8 +18,8 @@ export async function showGlimpse(editor: EditorController, page: QZ_Page, text:
   await loadPage(empty, outline.empty);
   if (editor.page !== page) return;
   Object.assign(page, pageLookOf(empty), { outline: outline.boxes });
-  const { holder, pages } = editor.canvas;
-  const isFirst = !pages.hasChildNodes();
+  const { holder, hasPage } = editor.canvas;
+  const isFirst = !hasPage;
   editor.view?.renderNow();
   if (!isPlaced) placeView(editor);
   if (!isPlaced && isFirst) editor.showFirstPage();

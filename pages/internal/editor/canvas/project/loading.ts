@@ -277,7 +277,7 @@ export function showLoadedPages(editor: EditorController): void {
 async function drawAhead(editor: EditorController, pages: readonly QZ_Page[], isFirst: boolean): Promise<void> {
   const { canvas } = editor;
   // What is renewed has left its place empty, and comes back at once.
-  if (!isFirst && !canvas.pages.hasChildNodes()) return;
+  if (!isFirst && !canvas.hasPage) return;
   await giveWay();
   editor.view?.renderNow();
   const seen = editor.areaAround(0);

@@ -114,8 +114,9 @@ export class BoardGridController extends GridController {
     const [left, top] = [before(x), before(y)];
     const lineColor = `color-mix(in srgb, ${grid.lineColor} calc(${strength} * var(--board-pattern, 100%)), transparent)`;
     Object.assign(mesh.style, {
-      left: `${left}px`,
-      top: `${top}px`,
+      left: `${left / SCALE}px`,
+      top: `${top / SCALE}px`,
+      scale: String(1 / SCALE),
       width: `${innerWidth + 2 * step}px`,
       height: `${innerHeight + 2 * step}px`,
       background: strength > 0 ? Object.assign(new QZ_MeshGrid(), grid, { size, lineColor }).pattern(1) : 'none',
@@ -126,7 +127,8 @@ export class BoardGridController extends GridController {
       const painted = { x: x * SCALE - left, y: y * SCALE - top, width: width * SCALE, height: height * SCALE };
       mesh.style.setProperty('--painted', clipAround(painted));
     }
-    if (!mesh.isConnected) canvas.area.prepend(mesh);
+    // On the ground that the things of the board have: it lies above the area.
+    if (!mesh.isConnected) canvas.pages.prepend(mesh);
   }
 }
 

@@ -31,7 +31,10 @@ test('colour and pattern are saved as they are picked, and the pattern is wherev
   await screen.getByRole('button', { name: 'Done' }).click();
   await editor.saving;
   expect(editor.projectObj?.data).toMatch(/backgroundColor="#e6f1fb".*<grid [^>]*size="100"/i);
-  expect(getComputedStyle(editor.canvas.holder).backgroundColor).toBe('rgb(230, 241, 251)');
+  // The ground of what lies on the board has the same.
+  const { holder, pages } = editor.canvas;
+  const colours = [getComputedStyle(holder), getComputedStyle(pages, '::before')].map(({ backgroundColor }) => backgroundColor);
+  expect(colours).toEqual(['rgb(230, 241, 251)', 'rgb(230, 241, 251)']);
   editor.centerOn({ x: -30_000, y: 40_000 });
   const covers = () => {
     const { left = 1, top = 1, right = 0, bottom = 0 } = document.querySelector('.board-pattern')?.getBoundingClientRect() ?? {};
