@@ -86,7 +86,10 @@ export class VoteGuard {
     const isOwner = isOwnedBy(history.owner, place.username);
     const text = textAfter(ballot, change);
     if (change.propName !== ballot.rules.name) {
-      if (!isOwner && ownersOwn.includes(change.propName) && text !== ballot.properties.get(change.propName)) throw new Refusal(onlyOwner);
+      if (isOwner || !ownersOwn.includes(change.propName)) return;
+      if (text !== ballot.properties.get(change.propName)) throw new Refusal(onlyOwner);
+      // Windows take a patch before the text beside it.
+      if (change.type === 'propSingle') Object.assign(change, { patch: undefined });
       return;
     }
     const after = readTally(text, ballot.rules);

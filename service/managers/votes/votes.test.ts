@@ -99,6 +99,14 @@ test.each<[string, string, Step[]]>([
   for (const [user, change, refused] of steps) expect(await send(user, change), JSON.stringify(change)).toEqual(refused);
 });
 
+test('what stands already is no way to bring a patch into the vote of somebody else', async () => {
+  const { send, read } = await board(poll());
+  const patch = JSON.stringify({ set: false });
+  expect(await send(editor, write('startPoll', 'true', { patch, patchSuffices: true }))).toBeUndefined();
+  const [edit] = (await read())?.unsaved?.edits ?? [];
+  expect(Object(edit).changeobj).toEqual(write('startPoll', 'true', { patchSuffices: true }));
+});
+
 test('a vote is passed on with its true whole text, and a saved page loses the votes that nobody gave', async () => {
   const { send, save, read } = await board(poll('{}'));
   await send(reviewer, vote(reviewer));
