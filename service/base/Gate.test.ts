@@ -6,6 +6,7 @@ import { text } from 'node:stream/consumers';
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import { newUsername } from '#contract/account-shapes.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import { largestPage } from '#contract/records/PageRecord.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { encodeValue, proofOf, writeBatch } from '#contract/remote-call.ts';
 import { startTestService } from '../startTestService.ts';
@@ -129,6 +130,20 @@ testForTeams('files leave the last gigabyte of the disk to the edits of members'
     return (await service.upload(ada, 'upload', { project: 'full', uid: 'picture' }, 'GIF89a'))[0];
   };
   expect([await upload(2 ** 30), await upload(2 ** 30 + 2 ** 20)]).toEqual([507, 200]);
+});
+
+testForTeams('no project grows until nobody gets an answer while it is copied', async () => {
+  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', ada);
+  await projects.create(ada, { id: 'large', title: 'Large', projectType: 'uidrawing', drawingType: 'wireframe' });
+  const save = (data: string) => projects.savePage(ada, { projectid: 'large', eid: 'second', name: '', data });
+  await save('<page/>');
+  // What the others hold.
+  const { pages } = service.inside;
+  const sizeOf = pages.sizeOf.bind(pages);
+  const size = vi.spyOn(pages, 'sizeOf').mockImplementation((project, eid) => sizeOf(project, eid) + (eid ? 0 : largestPage - 7));
+  onTestFinished(() => size.mockRestore());
+  await save('<list/>');
+  await expect(save('<pages/>')).rejects.toThrow('This project is too large');
 });
 
 testForTeams('the time of an answer does not tell who has an account', async () => {

@@ -30,6 +30,8 @@ const lastRoom = 2 ** 30;
 const [ofNetwork, ofStrangers, ofMember, ofMembers] = [32, 256, 192, 512].map((size) => size * 2 ** 20) as [number, number, number, number];
 /** In bytes: what a member may upload within an hour. */
 const mostUploads = 4 * 2 ** 30;
+/** In bytes: a text up to this size is an edit, for which the last room is there. */
+const smallText = 2 ** 20;
 /** In milliseconds: a request has an end where nothing moves for so long, and where it takes so long in all. */
 const [longestRest, longestRequest] = [minute, 30 * minute];
 
@@ -119,8 +121,17 @@ export class Gate {
     if (!publicAddress) return;
     const { bavail, bsize } = await statfs(folder);
     if (bavail * bsize < size + (caller ? 1 : 2) * lastRoom) throw new Refusal('The service has no room for this now.', 507);
-    if (caller && !this.#uploads.take(caller.user.username, size))
-      throw new Refusal('You have uploaded very much within an hour. Please go on later.', 429);
+    if (caller) this.#countUpload(caller, size);
+  }
+
+  /** What a member adds to the texts of projects counts like a file, as a short request can bring very much. A small one takes the last room. */
+  async keepRoomForText(folder: string, caller: Caller, size: number): Promise<void> {
+    if (size > smallText) await this.keepRoom(folder, caller, size);
+    else if (publicAddress && size > 0) this.#countUpload(caller, size);
+  }
+
+  #countUpload({ user }: Caller, size: number): void {
+    if (!this.#uploads.take(user.username, size)) throw new Refusal('You have uploaded very much within an hour. Please go on later.', 429);
   }
 
   /** `guess` answers nothing where it was wrong. Whoever was right here before does not suffer from what others of their network try. */

@@ -3,6 +3,9 @@ import type { PageRecord } from '#contract/records/PageRecord.ts';
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import type { Database, Tables } from './Database.ts';
 
+/** In bytes: what a list of pages holds of their texts. */
+const mostListed = 2 ** 25;
+
 /** The saved pages of projects that `Caller.project` has allowed. */
 export class Pages {
   constructor(readonly database: Database) {}
@@ -11,12 +14,24 @@ export class Pages {
     return this.#list(project, 'eid = ? AND deleteDate IS NULL', eid)[0] ?? null;
   }
 
-  listOrphaned(project: ProjectRecord, knownIds: string[]): PageRecord[] {
-    return this.#list(project, 'deleteDate IS NULL AND eid NOT IN (SELECT value FROM json_each(?))', JSON.stringify(knownIds));
+  list(project: ProjectRecord): PageRecord[] {
+    return this.#list(project, 'deleteDate IS NULL');
   }
 
+  /** Of very long ones the newest: the others are listed when those have their place. */
+  listOrphaned(project: ProjectRecord, knownIds: string[]): PageRecord[] {
+    return this.#listNewest(project, 'deleteDate IS NULL AND eid NOT IN (SELECT value FROM json_each(?))', JSON.stringify(knownIds));
+  }
+
+  /** Of very long ones the newest: the others are listed when those are gone. */
   listDeleted(project: ProjectRecord): PageRecord[] {
-    return this.#list(project, 'deleteDate IS NOT NULL');
+    return this.#listNewest(project, 'deleteDate IS NOT NULL');
+  }
+
+  /** In bytes: the text of a page, or of all pages with those in the trash. */
+  sizeOf({ id }: ProjectRecord, eid: string | null = null): number {
+    const sql = 'SELECT coalesce(sum(octet_length(data)), 0) AS size FROM pages WHERE projectid = ? AND eid = coalesce(?, eid)';
+    return this.database.get<{ size: number }>(sql, id, eid)?.size ?? 0;
   }
 
   /** A page that comes back from the trash by undo is saved like any other. */
@@ -92,6 +107,18 @@ export class Pages {
   /** The picture itself is a file. */
   notePicture(project: ProjectRecord, eid: string): void {
     this.database.run('UPDATE pages SET pictureDate = ? WHERE projectid = ? AND eid = ?', Date.now(), project.id, eid);
+  }
+
+  /** One answer with all that a project has ever held would take the memory and the time of everybody. */
+  #listNewest(project: ProjectRecord, condition: string, ...values: unknown[]): PageRecord[] {
+    const sql = `SELECT eid, octet_length(data) AS size FROM pages WHERE projectid = ? AND ${condition} ORDER BY coalesce(deleteDate, updateDate) DESC`;
+    let size = 0;
+    const eids: string[] = [];
+    for (const row of this.database.all<{ eid: string; size: number }>(sql, project.id, ...values)) {
+      if (size < mostListed) eids.push(row.eid);
+      size += row.size;
+    }
+    return this.#list(project, 'eid IN (SELECT value FROM json_each(?))', JSON.stringify(eids));
   }
 
   #list({ id, company }: ProjectRecord, condition: string, ...values: unknown[]): PageRecord[] {

@@ -22,7 +22,7 @@ export async function collectProject(
   project: ProjectRecord,
   visit?: { readonly enableDocs: boolean; readonly enableComments: boolean },
 ): Promise<Entry[]> {
-  const pages = service.pages.listOrphaned(project, []);
+  const pages = service.pages.list(project);
   const all = service.database.all<FileSymbol>(
     'SELECT id, name, data, thumbnail FROM savedComponents WHERE projectid = ? ORDER BY sort, rowid',
     project.id,

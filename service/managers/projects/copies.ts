@@ -3,11 +3,10 @@ import { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { getLogMessage } from '#contract/notices/log-messages.ts';
 import type { AtelionRecord } from '#contract/records/AtelionRecord.ts';
 import { longestTitle, type ProjectRecord } from '#contract/records/ProjectRecord.ts';
-import { needsExportRight } from '../../base/Caller.ts';
+import { type Caller, needsExportRight } from '../../base/Caller.ts';
 import { answer, inProject, type Manager } from '../../base/manager.ts';
 import { Alerts } from '../../notices/Alerts.ts';
 import { Refusal } from '../../Refusal.ts';
-import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
 import { projectFolder } from '../../store/Files.ts';
 import { reachesRole } from '../../store/members.ts';
@@ -17,24 +16,26 @@ import { isConfirmed } from '../sharing/Members.ts';
 export default {
   calls: {
     QZ_ProjectManager: answer(QZ_ProjectManager, {
-      duplicateSharedProject: inProject('Reviewer', ({ service, user }, original) => copy(service, original, user), needsExportRight),
+      duplicateSharedProject: inProject('Reviewer', (caller, original) => copy(caller, original, caller.user), needsExportRight),
 
       duplicate: inProject(
         'Reviewer',
-        async ({ service, user }, original, { newId }) => {
+        async (caller, original, { newId }) => {
+          const { service, user } = caller;
           const space = service.spaces.find(user, original.spaceId);
           const mayTake = space && !space.isdeleted && reachesRole(space.permissionType, 'Editor');
-          return copy(service, original, user, { id: newId, space: mayTake ? space : undefined });
+          return copy(caller, original, user, { id: newId, space: mayTake ? space : undefined });
         },
         needsExportRight,
       ),
 
-      copyProject: inProject('Admin', async ({ service, user }, original, { email }) => {
+      copyProject: inProject('Admin', async (caller, original, { email }) => {
+        const { service, user } = caller;
         const receiver = service.accounts.find(email);
         if (!receiver) return 'notexist';
         if (!isConfirmed(receiver))
           throw new Refusal('Nobody has confirmed this address yet. Share the project instead, and hand over the link of the invitation.');
-        const project = await copy(service, original, receiver, { title: original.title });
+        const project = await copy(caller, original, receiver, { title: original.title });
         const logdata = { spaceid: 'default', projectid: project.id, projectname: project.title, projectType: project.projectType };
         const log = { logcmd: 'PROJECT-COPIED', logdata, message: getLogMessage('PROJECT-COPIED', logdata) };
         service.use(Alerts).add(user, [receiver.username], log);
@@ -47,14 +48,17 @@ export default {
 } satisfies Manager;
 
 async function copy(
-  service: Service,
+  caller: Caller,
   original: ProjectRecord,
   owner: UserRow,
   { id = randomUUID(), title = `Copy of ${original.title}`, space }: { id?: string; title?: string; space?: AtelionRecord } = {},
 ): Promise<ProjectRecord> {
-  const { projects, files, database, registry, rooms } = service;
+  const { service } = caller;
+  const { projects, pages, files, database, registry, rooms, gate } = service;
   if (/^design(file|embed)$/.test(original.projectType)) throw new Refusal('Design files and embeds cannot be copied.');
   await rooms.finishWork(original.id);
+  // The files are there once for all copies.
+  await gate.keepRoomForText(service.folder, caller, pages.sizeOf(original));
   database.transaction(() => {
     const opened = projects.open(original);
     const made = projects.create(owner, { ...opened, id, title: title.slice(0, longestTitle) }, space);

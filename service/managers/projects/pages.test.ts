@@ -103,6 +103,23 @@ test('a page and a revision may come and go compressed, but what comes out of it
   expect([plain?.data === long, compressed?.compressedData]).toEqual([true, taken?.compressedData]);
 });
 
+test('a trash with very long pages is listed in parts', async () => {
+  const projectid = await newProject();
+  const compressedData = gzipSync('a'.repeat(2 ** 24), { level: 1 }).toString('base64');
+  for (const eid of ['a', 'b', 'c']) {
+    await projects.savePage(ada, { eid, name: eid, projectid, data: '', compressedData });
+    await projects.deletePage(ada, { eid, name: eid, projectid });
+  }
+  const listed = async () => (await projects.listDeletedPages(ada, '', projectid)).map(({ eid }) => eid);
+  expect((await listed()).length).toBe(2);
+  await projects.emptyPageTrash(
+    ada,
+    (await listed()).map((eid) => ({ eid })),
+    projectid,
+  );
+  expect((await listed()).length).toBe(1);
+});
+
 test('what is deleted for good takes its picture, revisions and status along; a page outside the trash stays', async () => {
   const id = await newProject();
   await workflow.createDefaultBoards(ada, [{ id: 'done', name: 'Done', sortDate: 1 }], id);

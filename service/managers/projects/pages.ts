@@ -1,8 +1,9 @@
 import { type NewPage, QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
-import type { OpenPageRecord } from '#contract/records/PageRecord.ts';
+import { largestPage, type OpenPageRecord } from '#contract/records/PageRecord.ts';
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { answer, inProject, inProjectOrPublic, type Manager } from '../../base/manager.ts';
+import { publicAddress } from '../../base/origins.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { projectFolder } from '../../store/Files.ts';
@@ -57,12 +58,26 @@ async function savePage(caller: Caller, before: ProjectRecord, page: NewPage, te
   const { service, user } = caller;
   const { rooms, pages } = service;
   const data = await service.use(VoteGuard).withoutForged({ project: before, pageid: page.eid, username: user.username }, text);
+  await makeRoom(caller, before, page.eid, data);
   // The right may have ended meanwhile.
   const project = caller.project(before.id, 'Editor');
   checkPage(service, project, page.eid);
   const write = () => pages.save(project, { ...page, data }, user.username);
   const isSaved = rooms.save(caller, project.id, page.eid, page.position, write);
   return isSaved ? pages.dateOf(project, page.eid) : null;
+}
+
+/**
+ * On a service of many, all pages of a project are together no larger than the largest page: while a longer one is copied or exported,
+ * nobody would get an answer.
+ */
+async function makeRoom(caller: Caller, project: ProjectRecord, eid: string, data: string): Promise<void> {
+  const { pages, gate, folder } = caller.service;
+  const growth = Buffer.byteLength(data) - pages.sizeOf(project, eid);
+  if (!publicAddress || growth <= 0) return;
+  if (pages.sizeOf(project) + growth > largestPage)
+    throw new Refusal('This project is too large for the service. Empty its trash, or go on in another project.');
+  await gate.keepRoomForText(folder, caller, growth);
 }
 
 /** Opens a page with what its editors have done since it was saved, or as it was in a revision. */
