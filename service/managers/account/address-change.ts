@@ -19,7 +19,7 @@ const linkLifetime = 60 * 60_000;
  */
 export default {
   tables: {
-    // A link holds only as long as the password that it was asked for with.
+    // A link holds only as long as the password that it was asked for with. With a closed account it would free the address for a new one.
     addressChanges: `
       CREATE TABLE addressChanges (
         username ${userColumn} PRIMARY KEY,
@@ -89,7 +89,7 @@ interface Change {
 function changeOf({ database }: Service, key: string): Change {
   const change = database.get<Change>(
     `SELECT username, newUsername, firstName, lastName FROM addressChanges JOIN users USING (username, passwordHash)
-     WHERE hash = ? AND addressChanges.createDate > ?`,
+     WHERE hash = ? AND addressChanges.createDate > ? AND isActive`,
     hashSecret(key),
     Date.now() - linkLifetime,
   );

@@ -40,10 +40,15 @@ testForTeams('a closed account does nothing more, and its boards go on: as they 
   const areOpen = () => Promise.all(keys.map(async (key) => (await fetch(`${service.url}invitation?${key}`)).ok));
   expect(await areOpen()).toEqual([true, true]);
   expect(await ask('members')).toMatch(/^ada@example.com +Ada Byron +member +here .*\neve@example.com .* member /);
+  await service.manager<QZ_AccountManager>('QZ_AccountManager').changeID(eve, 'eve@elsewhere.example', 'correct horse');
+  const [, moving = ''] = /address\?key=(\S+)/.exec(service.lastMail()) ?? [];
 
   expect(await ask('close', 'EVE@example.com')).toMatch(/^eve@example.com is closed\. .*HEIR/);
   await expect(newBoard(eve)).rejects.toThrow('sign in again');
   expect(await areOpen()).toEqual([false, false]);
+  // Under the address that she gave up she could sign up anew.
+  const move = { method: 'POST', body: new URLSearchParams({ key: moving, password: 'correct horse' }) };
+  expect((await fetch(`${service.url}address`, move)).ok).toBe(false);
   expect(await checkUserDesktop(eve.username, 'correct horse', true)).toBeNull();
   expect(await ask('members')).toMatch(/eve@example.com .* closed +signed out$/);
   expect(await as(ada).getProjectInfoData('', shared)).toMatchObject({ permissionType: 'Editor' });
