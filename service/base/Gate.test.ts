@@ -9,7 +9,10 @@ import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts'
 import { largestPage } from '#contract/records/PageRecord.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { encodeValue, proofOf, writeBatch } from '#contract/remote-call.ts';
+import { addAsVisitor } from '../managers/comments/visitors.ts';
 import { startTestService } from '../startTestService.ts';
+import { PublicLinks, type VisitedProject } from '../store/PublicLinks.ts';
+import { runForAsker } from './asker.ts';
 import { publicAddress } from './origins.ts';
 import { registry } from './Registry.ts';
 import { openToStrangers, requestLimitOf } from './strangers.ts';
@@ -130,6 +133,25 @@ testForTeams('files leave the last gigabyte of the disk to the edits of members'
     return (await service.upload(ada, 'upload', { project: 'full', uid: 'picture' }, 'GIF89a'))[0];
   };
   expect([await upload(2 ** 30), await upload(2 ** 30 + 2 ** 20)]).toEqual([507, 200]);
+});
+
+testForTeams('one visitor with very many comments neither silences the others nor empties the bell of members', async () => {
+  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', ada);
+  await projects.create(ada, { id: 'talked', title: 'Talked of', projectType: 'uidrawing', drawingType: 'wireframe' });
+  await projects.updateProjectPublic(ada, { id: 'talked', share: true }, null);
+  const { database } = service.inside;
+  const alerts =
+    "INSERT INTO alerts (id, receiver, creator, logtype, logMessage, logdata, createDate) VALUES ('real', $u, $u, '', '', '{}', 0)";
+  database.run(alerts, { u: ada.username });
+  const project = service.inside.use(PublicLinks).findById('talked') as VisitedProject;
+  const post = (from: string, id: number) => {
+    const given = { id: `${from}-${id}`, projectid: 'talked', pageid: 'p', message: 'Hello', creatorName: 'Vera' };
+    return runForAsker({ 'x-forwarded-for': from }, () => addAsVisitor(service.inside, project, given));
+  };
+  for (let id = 0; id < 100; id++) post('192.0.2.40', id);
+  expect(() => post('192.0.2.40', 100)).toThrow('Too many comments');
+  for (let id = 0; id < 100; id++) post('192.0.2.41', id);
+  expect(database.get("SELECT count(*) AS all_, sum(id = 'real') AS real FROM alerts")).toEqual({ all_: 51, real: 1 });
 });
 
 testForTeams('no project grows until nobody gets an answer while it is copied', async () => {

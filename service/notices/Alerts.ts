@@ -6,8 +6,8 @@ import type { UserRow } from '../store/Accounts.ts';
 import { type Database, type Tables, userColumn } from '../store/Database.ts';
 import { type CheckedLog, readLogData } from './check-log.ts';
 
-/** How many alerts each user keeps; older ones are deleted. */
-const mostAlerts = 200;
+/** How many alerts each user keeps, and how many of them are of visitors, who may be many; older ones are deleted. */
+const [mostAlerts, mostOfVisitors] = [200, 50];
 
 /** What users are told of each other's actions. */
 export class Alerts {
@@ -43,11 +43,10 @@ export class Alerts {
           Date.now(),
           receiver,
         );
-        this.database.run(
-          'DELETE FROM alerts WHERE rowid IN (SELECT rowid FROM alerts WHERE receiver = ? ORDER BY rowid DESC LIMIT -1 OFFSET ?)',
-          receiver,
-          mostAlerts,
-        );
+        const older = (condition: string) =>
+          `DELETE FROM alerts WHERE rowid IN (SELECT rowid FROM alerts WHERE receiver = ? AND ${condition} ORDER BY rowid DESC LIMIT -1 OFFSET ?)`;
+        this.database.run(older('true'), receiver, mostAlerts);
+        if (visitor) this.database.run(older("visitor <> ''"), receiver, mostOfVisitors);
       }
     });
   }

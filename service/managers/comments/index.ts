@@ -92,12 +92,13 @@ function mailMembers(service: Service, project: ProjectRecord, feedback: Feedbac
   const concerned = [...members.map(({ userid }) => userid), ...thread.flatMap(({ creator }) => creator ?? [])];
   const place = project.drawingType === 'mindcove' ? '' : `#/page/${encodeURIComponent(pageid)}`;
   const text = `${message}\n\nIt stands here:\n\n${service.url}board/${encodeURIComponent(project.id)}${place}`;
+  // Visitors of one team's links take nothing from those of another.
   const subject = `${creatorName} ${reply ? 'replied to a comment' : 'commented'} on “${project.title}”`;
   for (const userid of new Set(concerned.map((each) => each.toLowerCase()))) {
     const member = service.accounts.find(userid);
     if (!member || member.username === author || !service.projects.find(member, project.id)) continue;
     const { flag = {} } = JSON.parse(member.emailAlert);
     if (flag[project.drawingType === 'mindcove' ? 'mindcove' : 'lattico'] !== false)
-      service.mails.notify({ to: userid, subject, text }, author ?? '');
+      service.mails.notify({ to: userid, subject, text }, author ?? project.company);
   }
 }

@@ -1,17 +1,25 @@
 import type { NewFeedback } from '#contract/managers/QZ_FeedbackManager.ts';
 import type { FeedbackRecord } from '#contract/records/FeedbackRecord.ts';
+import { askerNetwork } from '../../base/asker.ts';
 import { Alerts } from '../../notices/Alerts.ts';
 import { writeLog } from '../../notices/check-log.ts';
 import { Subject } from '../../notices/Subject.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
+import { Allowance } from '../../store/Allowance.ts';
 import type { VisitedProject } from '../../store/PublicLinks.ts';
 import { Comments } from './Comments.ts';
 
-/** The most comments of all visitors in one project and hour. */
-const mostComments = 100;
+/** The most comments in one project and hour: of all visitors, and of one network, so that nobody closes the door to the others. */
+const [mostComments, mostOfNetwork] = [500, 100];
 /** How much of a comment its alert says, in characters. */
 const mostWords = 80;
+
+class NetworkShares extends Allowance {
+  constructor() {
+    super(mostOfNetwork, 60);
+  }
+}
 
 /** Whether visitors have the comments of this page. Those of a page in the trash went with it. */
 export const visitorsHaveComments = ({ database }: Service, project: VisitedProject, pageid: string): boolean =>
@@ -31,7 +39,8 @@ export function addAsVisitor(service: Service, project: VisitedProject, given: N
   if (!visitorsHaveComments(service, project, pageid)) throw new Refusal('This link does not allow comments.');
   if (!firstName) throw new Refusal('Name is required');
   if (comments.find(project, given.id)) throw new Refusal('This comment has been posted already.');
-  if (service.database.all(recent, project.id, Date.now() - 3_600_000).length >= mostComments)
+  const isFull = service.database.all(recent, project.id, Date.now() - 3_600_000).length >= mostComments;
+  if (isFull || !service.use(NetworkShares).take(`${project.id} ${askerNetwork()}`))
     throw new Refusal('Too many comments. Please try again later.');
   const author = { username: null, firstName, lastName: '(visitor)' };
   const feedback = comments.add(project, author, { ...given, attached: null, arrow: null, pos: null }, null);
