@@ -56,7 +56,7 @@ const longestSilence = 4000;
 /** The sockets of the windows that have a project open, a room for each project. */
 export class Rooms {
   private readonly server: Server<ClientEvents, ServerEvents, object, RoomConnection>;
-  private readonly visitors: Visitors;
+  readonly visitors: Visitors;
   private readonly timer: NodeJS.Timeout;
 
   /** `isAllowed` says whether a page of this origin may connect. */
@@ -144,7 +144,7 @@ export class Rooms {
     const isAlone = !this.socketsOf(projectId).some(misses);
     const saved = this.service.edits.save(projectId, document, position, isAlone, write);
     if (typeof saved === 'object') this.tell(projectId, saved);
-    if (saved) this.visitors.tellSaved(projectId, document);
+    if (saved) this.visitors.tellSaved(projectId, { cmd: 'savePage', eid: document });
     return saved !== false;
   }
 

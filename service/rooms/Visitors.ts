@@ -1,9 +1,9 @@
 import type { Namespace, Server } from 'socket.io';
-import { type VisitorEvents, visitorsPath } from '#contract/rooms/visitors.ts';
+import { type SavedNews, type VisitorEvents, visitorsPath } from '#contract/rooms/visitors.ts';
 import type { Service } from '../Service.ts';
 import { PublicLinks } from '../store/PublicLinks.ts';
 
-/** The sockets of those who look at public links. They hear which text is new, and the link says what of it they may fetch. */
+/** The sockets of those who look at public links. They hear what is new, and the link says what of it they may fetch. */
 export class Visitors {
   private readonly sockets: Namespace<Record<string, never>, VisitorEvents>;
 
@@ -21,11 +21,11 @@ export class Visitors {
     this.sockets.on('connection', (socket) => void socket.join(roomOf(socket.data.projectId)));
   }
 
-  /** A page of the project is saved, or with an empty `eid` its list of pages. Who came by a link that is off now hears no more. */
-  tellSaved(projectId: string, eid: string): void {
+  /** Who came by a link that is off now hears no more. */
+  tellSaved(projectId: string, news: SavedNews): void {
     const room = roomOf(projectId);
     if (!this.sockets.adapter.rooms.has(room)) return;
-    if (this.service.use(PublicLinks).findById(projectId)) this.sockets.to(room).emit('updatemsg', '', { cmd: 'savePage', eid });
+    if (this.service.use(PublicLinks).findById(projectId)) this.sockets.to(room).emit('updatemsg', '', news);
     else this.sockets.in(room).disconnectSockets();
   }
 }

@@ -72,6 +72,7 @@ export class Comments {
        VALUES ($projectid, $id, $pageid, $reply, $message, $pos, $arrow, $attached, $design, $creator, $creatorName, $createDate, 0)`,
       { projectid: project.id, id, message, arrow, attached, design, createDate: Date.now(), ...place, ...author },
     );
+    this.tellVisitors(project.id);
     return this.get(project, id);
   }
 
@@ -80,11 +81,13 @@ export class Comments {
     const kept = before.attached === 'suggest' || attached === 'suggest' ? before.attached : attached;
     const sql = 'UPDATE comments SET message = ?, attached = ?, arrow = ? WHERE projectid = ? AND id = ?';
     this.service.database.run(sql, message, kept, arrow, project.id, before.id);
+    this.tellVisitors(project.id);
     if (kept !== before.attached) this.deleteAttachment(project, before);
   }
 
   resolve({ projectid, id, reply }: FeedbackRecord, resolved: boolean): void {
     this.service.database.run('UPDATE comments SET resolved = ? WHERE projectid = ? AND id = ?', Number(resolved), projectid, reply ?? id);
+    this.tellVisitors(projectid);
   }
 
   delete(project: ProjectRecord, comment: FeedbackRecord): void {
@@ -93,6 +96,7 @@ export class Comments {
       project: project.id,
       id: comment.id,
     });
+    this.tellVisitors(project.id);
   }
 
   design({ id: project }: ProjectRecord, id: string): string | null {
@@ -100,6 +104,11 @@ export class Comments {
       this.service.database.get<{ design: string }>('SELECT design FROM comments WHERE projectid = ? AND id = ?', project, id)?.design ??
       null
     );
+  }
+
+  /** Members tell each other. */
+  private tellVisitors(projectId: string): void {
+    this.service.rooms.visitors.tellSaved(projectId, { cmd: 'addComment' });
   }
 
   private deleteAttachment(project: ProjectRecord, { id, pageid, attached }: FeedbackRecord): void {

@@ -49,6 +49,7 @@ export default {
            ON CONFLICT DO UPDATE SET compressedData = $compressedData, version = version + 1, updateDate = $now`,
           { id: project.id, compressedData, now: Date.now(), creator: user.username },
         );
+        service.rooms.visitors.tellSaved(project.id, { cmd: 'docSaved' });
         return { version: (stored?.version ?? 0) + 1 };
       }),
 

@@ -1,6 +1,6 @@
 import { io, type Socket } from 'socket.io-client';
 import { QZ_Global } from '#common/QZ_Global.ts';
-import { type VisitorEvents, visitorsPath } from '#contract/rooms/visitors.ts';
+import { type SavedNews, type VisitorEvents, visitorsPath } from '#contract/rooms/visitors.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
 import { renewTree } from './renew-tree.ts';
@@ -15,27 +15,34 @@ export function followSaved(editor: EditorController): void {
     auth: { project: editor.projectObj?.id },
     transports: ['websocket'],
   });
-  const news = new Set<string>();
+  const news = new Map<string, () => Promise<unknown>>();
   let hasJoined = false;
   let isWaiting = false;
-  const hear = (...eids: readonly string[]) => {
-    for (const eid of eids) news.add(eid);
+  const wait = () => {
     if (!isWaiting) setTimeout(renew, pause * (1 + Math.random()));
     isWaiting = true;
   };
+  const hear = (told: SavedNews) => {
+    if (told.cmd !== 'savePage') news.set(told.cmd, async () => tellFeatures(editor, told));
+    else news.set(`page ${told.eid}`, () => (told.eid ? renewPage(editor, told.eid) : renewPages(editor)));
+    wait();
+  };
   const renew = async () => {
-    const eids = [...news];
+    const all = [...news.values()];
     news.clear();
     // What cannot be fetched now comes with the next change.
-    for (const eid of eids) await (eid ? renewPage(editor, eid) : renewPages(editor)).catch(() => {});
+    for (const renewPart of all) await renewPart().catch(() => {});
     isWaiting = false;
-    if (news.size > 0) hear();
+    if (news.size > 0) wait();
   };
-  socket.on('updatemsg', (_name, { eid }) => hear(eid));
+  socket.on('updatemsg', (_name, told) => hear(told));
   socket.on('connect', async () => {
     const mayMiss = hasJoined || (await isOutdated(editor));
     hasJoined = true;
-    if (mayMiss) hear('', ...QZ_PagePool.getPages().data.flatMap(({ loaded, eid }) => (loaded ? eid : [])));
+    if (!mayMiss) return;
+    const eids = ['', ...QZ_PagePool.getPages().data.flatMap(({ loaded, eid }) => (loaded ? eid : []))];
+    for (const eid of eids) hear({ cmd: 'savePage', eid });
+    for (const cmd of ['addComment', 'docSaved'] as const) hear({ cmd });
   });
   editor.lifetime.addEventListener('abort', () => socket.disconnect(), { once: true });
 }
@@ -44,6 +51,11 @@ export function followSaved(editor: EditorController): void {
 async function isOutdated({ store, projectObj }: EditorController): Promise<boolean> {
   const now = await store?.open().catch(() => undefined);
   return Number(now?.updateDate) > Number(projectObj?.updateDate);
+}
+
+/** The features fetch what is new, as with a message from the room. */
+function tellFeatures({ features }: EditorController, told: SavedNews): void {
+  for (const { receivers } of features) receivers?.[told.cmd]?.(told as never, '');
 }
 
 async function renewPage(editor: EditorController, eid: string): Promise<void> {
