@@ -4,14 +4,17 @@ import { startTooltips } from '#common/widgets/tooltip.ts';
 import type { PublicView } from '#contract/records/SharingRecord.ts';
 import { fetchItem } from '#subjects/designs/announce.ts';
 import { openDesignItem } from '#subjects/designs/open-item.ts';
-import { readPublicPage } from '#subjects/public-page.ts';
+import { endStartingMark, readPublicPage } from '#subjects/public-page.ts';
 
 // The public link of a design file or an embed.
 globalThis.qz_main = { PUBLIC: true };
 const { signal } = new AbortController();
 startTooltips(signal);
 keepKeysOfInputMethods(signal);
-fetchItem(readPublicPage<PublicView>()?.id ?? '').then((project) => {
-  document.title = project.title;
-  return openDesignItem(project);
-}, tellProblem);
+fetchItem(readPublicPage<PublicView>()?.id ?? '')
+  .then((project) => {
+    document.title = project.title;
+    return openDesignItem(project);
+  }, tellProblem)
+  // Nothing comes any more where it could not be opened.
+  .finally(endStartingMark);

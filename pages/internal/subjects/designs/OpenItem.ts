@@ -9,6 +9,7 @@ import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { openMenu } from '#common/widgets/menu.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { statusList } from '#contract/records/DesignFileRecord.ts';
+import { endStartingMark } from '../public-page.ts';
 import { mayShare, openSharing } from '../sharing/open.ts';
 
 /** A design file or an embed in its preview, which follows what the other members do to it. */
@@ -26,6 +27,7 @@ export abstract class OpenItem<Content> {
   async open(draw: { bar(): unknown; body(): unknown; start?(lifetime: AbortSignal): void }): Promise<void> {
     const { project } = this;
     this.take(await this.fetch());
+    endStartingMark();
     await openDialog({
       get title() {
         return project.title;
