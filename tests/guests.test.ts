@@ -55,6 +55,8 @@ test('a link shows a client what its owner has chosen, and the team hears what t
   await dashboard.getByRole('dialog', { name: 'Notifications' }).getByText('The logo is old').waitFor();
   await photograph(dashboard, 'bell');
 
+  await comments.addFeedback(user, { id: 'three', projectid: project.id, pageid: 'first', message: 'The new one comes today' });
+  await client.getByText('The new one comes today').waitFor();
   await client.reload();
   await client.getByRole('button', { name: 'Show the bars' }).click();
   await write('And so is this');
@@ -93,12 +95,13 @@ test('on a phone a client reads a document, sees a picture and picks from a spac
   await client.locator('.qz-spinner').waitFor();
   goOn();
   await client.getByText('Three prices').waitFor();
-  await expect.poll(async () => (await boxOf(client.getByRole('region', { name: 'Docs' }))).height).toBeGreaterThan(450);
+  await expect.poll(async () => (await boxOf(client.getByRole('region', { name: 'Docs' }))).height).toBeGreaterThan(650);
   await client.locator('.qz-starting').waitFor({ state: 'detached' });
   await photograph(client, 'phone-document');
 
   await client.goto(`${url}file/${picture}`);
   await expect.poll(async () => (await boxOf(client.locator('.design-picture'))).width).toBeGreaterThan(340);
+  await client.locator('.qz-starting').waitFor({ state: 'detached' });
   await client.getByRole('button', { name: 'Side panel' }).click();
   await client.getByRole('heading', { name: 'Versions' }).waitFor();
   expect(await client.getByRole('textbox', { name: 'Notes' }).count()).toBe(0);

@@ -51,7 +51,8 @@ export class DocsController extends withOperations(DocsState, toolOperations, li
     const waiting = problem
       ? emptyState('The document could not be loaded', { icon: 'alert-circle', text: problem, actions: again })
       : skeleton(5);
-    return html`<section class="doc-panel" aria-label="Docs">
+    const isWhole = qz_main.PUBLIC && this.editor.projectObj?.drawingType === 'doc';
+    return html`<section class="doc-panel ${isWhole ? 'is-whole' : ''}" aria-label="Docs">
       <div class="qz-side-head">
         <h2 class="qz-heading">Document</h2>
         <span class="qz-quiet qz-grow">${state}</span>
