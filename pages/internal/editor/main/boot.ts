@@ -8,6 +8,7 @@ import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import { ServiceStore } from '../store/ServiceStore.ts';
 import { beginWithMark, beginWithPicture } from '../window/opening-picture.ts';
 import { askedAhead, visitedAhead } from './asked-ahead.ts';
+import { keepPanel } from './keep-panel.ts';
 import { openPublicView } from './public-view.ts';
 import type { QZ_Main as EditorMain } from './QZ_Main.ts';
 
@@ -26,6 +27,8 @@ export async function boot(main: EditorMain): Promise<void> {
   else if (given.get('workspace') === 'true') beginWithMark();
   keepEarlyPresses(main.editorController, given.get('startwith') === 'starter');
   startWindow();
+  // Only while it is developed.
+  if (import.meta.hot) keepPanel(main.editorController);
   const asked = await askedAhead;
   main.WORKSPACE_WINDOW = given.get('workspace') === 'true';
   qz_main.NEWPROJECT = given.get('newproject') === 'true';
