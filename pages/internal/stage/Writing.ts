@@ -28,6 +28,8 @@ export class Writing<Document> {
   /** What is written from one text of a thing to the next is one undo step. */
   join: (edit: () => void) => void = (edit) => edit();
   private before = '';
+  /** The words are those that each such thing comes with. */
+  private isNew = false;
 
   constructor(private readonly stage: Stage<Document>) {
     const { field } = this;
@@ -36,8 +38,17 @@ export class Writing<Document> {
     field.addEventListener('keydown', (event) => this.press(event), options);
     field.addEventListener('focusout', (event) => this.leave(event), options);
     field.addEventListener('paste', (event) => this.paste(event), options);
-    // The text may have grown.
-    field.addEventListener('input', () => stage.redraw(), options);
+    const grow = () => {
+      this.isNew = false;
+      stage.redraw();
+    };
+    field.addEventListener('input', grow, options);
+    const keepSelected = (event: MouseEvent) => {
+      if (!this.isNew) return;
+      event.preventDefault();
+      getSelection()?.selectAllChildren(field);
+    };
+    field.addEventListener('mousedown', keepSelected, options);
     document.addEventListener('selectionchange', () => this.id !== undefined && stage.redraw(), options);
     // A letter goes on to the text, but not the Enter that has ended a control.
     let isEnter = false;
@@ -60,8 +71,14 @@ export class Writing<Document> {
     return this.open(id, at);
   }
 
+  /** Writes a thing that has just come. What is typed takes the place of its words, also after a press in them. */
+  startNew(id: string): void {
+    this.isNew = this.start(id);
+  }
+
   private open(id: string, at?: Point): boolean {
     const { stage, field } = this;
+    this.isNew = false;
     const words = stage.scene.wordsOf?.(id, at);
     if (!words) return false;
     this.id = stage.scene.written = id;

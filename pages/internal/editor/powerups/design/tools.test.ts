@@ -1,5 +1,5 @@
 import '#styles/index.css';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { areOverlapping, type Box } from '#common/utils/geometry.ts';
 import { type DesignElement, designForm } from '#contract/powerups/design.ts';
@@ -106,6 +106,16 @@ test.each([
 });
 
 const photo = { id: 'photo', type: 'image', x: 0, y: 0, w: 500, h: 300 };
+
+test('a press on a text that was just begun leaves nothing of the words that it came with', async () => {
+  const { powerUp, elements } = await showDesign();
+  powerUp.presence.enter();
+  await userEvent.keyboard('t');
+  const field = await vi.waitUntil(() => document.querySelector('.stage-words:focus'));
+  await userEvent.click(field);
+  await userEvent.keyboard('Our year{Escape}');
+  expect(elements()).toMatchObject([{ text: 'Our year' }]);
+});
 
 test.each([[], [photo]])('a text that was just begun is written where one presses next, over %j', async (...others) => {
   const { powerUp, inside, elements } = await showDesign(...others);

@@ -98,7 +98,7 @@ export class DesignTools implements Filling {
         const place = { x: Math.round(at.x), y: Math.round(at.y - h / 2), align: 'left' };
         stage.change<typeof designChanges, 'applyProps'>('applyProps', { els: [{ id, ...place }] });
         stage.selection.select([id]);
-        stage.writing.start(id);
+        stage.writing.startNew(id);
       },
     };
   }
@@ -187,7 +187,7 @@ export class DesignTools implements Filling {
     if (!stage) return;
     const [id] = design.addElements([element]);
     this.begun = id !== undefined && element.type === 'text' ? { id, text: element.text } : undefined;
-    if (isWritten && id) stage.writing.start(id);
+    if (isWritten && id) stage.writing.startNew(id);
     else stage.focus();
   }
 

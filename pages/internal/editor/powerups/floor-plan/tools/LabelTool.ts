@@ -24,6 +24,6 @@ export class LabelTool extends PlanTool {
     stage.endMode();
     if (!id) return;
     stage.selection.select([id]);
-    stage.writing.start(id);
+    stage.writing.startNew(id);
   }
 }
