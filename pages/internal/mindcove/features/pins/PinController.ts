@@ -2,6 +2,7 @@ import './pin-dialog.css';
 import { html, nothing, render } from 'lit';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { focusCanvas, keepKeysFromCanvas } from '#common/widgets/canvas-focus.ts';
+import { deletedByOthers, keepLostWords } from '#common/widgets/lost-words.ts';
 import { confirm } from '#common/widgets/questions.ts';
 import { withOperations } from '#common/with-operations.ts';
 import type { PinEntry } from '#contract/records/PinEntry.ts';
@@ -125,7 +126,11 @@ export class PinController extends withOperations(
     const { dialog, currentComp: pin, element, editor } = this;
     // A page that is fetched anew is empty for a moment, and whoever writes writes on.
     if (dialog && !pin && !editor.pageloaded && editor.page === dialog.page) return element;
-    if (!pin) this.closeCommentDialog();
+    if (!pin) {
+      this.closeCommentDialog();
+      // Should the pin come back, they stand in its dialog again.
+      if (dialog?.page === editor.page && dialog?.box.text.trim()) keepLostWords(deletedByOthers, dialog.box.text);
+    }
     const inPixels = (length = 0) => `calc(${length}px * var(--scale))`;
     const box = `left: ${inPixels(pin?.x)}; top: ${inPixels(pin?.y)}; width: ${inPixels(pin?.width)}; height: ${inPixels(pin?.height)}`;
     render(pin ? html`<i class="pin-anchor" style=${box}></i>` : nothing, this.layer);

@@ -169,6 +169,14 @@ test.each([
   await expect.poll(shownNotice).toContain(why);
 });
 
+test('what somebody writes on a pin that others delete is offered', async () => {
+  const { page, pin, pins } = await drop<QZ_CommentComp>('QZ_CommentComp');
+  await userEvent.keyboard('Too small, and the colour');
+  page.removeComponent(pin.eid);
+  await expect.poll(shownNotice).toContain('Somebody else has deleted what you were writing in.');
+  expect(pins.dialog).toBeNull();
+});
+
 test('a comment that the service does not vouch for is marked, and the dialog goes with its pin', async () => {
   const { editor, pin } = await drop<QZ_CommentComp>('QZ_CommentComp');
   fakeService({ findForgedEntries: () => ['forged'] });
