@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { composeWords } from './harness/compose-words.ts';
+import { beginWords, composeWords } from './harness/compose-words.ts';
 import { openProject } from './harness/open-project.ts';
 import { shareApplication } from './harness/share-application.ts';
 
@@ -23,6 +23,20 @@ test.each([
   await editor.keyboard.press('Enter');
   const written = async () => (await editor.locator('#k').locator(item).allInnerTexts()).filter((text) => /[会茶]/.test(text));
   await expect.poll(written).toEqual(['会議', 'お茶']);
+});
+
+test('words that are still composed stay in their cell when another one is clicked', async () => {
+  const table = '<component type="QZ_BoardTable_ID" eid="k" cid="k" x="40" y="40" w="400" h="260"><settings></settings></component>';
+  const { editor } = await openProject(await shareApplication({ settings: { QZ_AI: 'off' } }), [table], 'mindcove');
+  const cells = editor.locator('#k tbody td');
+  await editor.locator('#k').click();
+  await editor.getByLabel('Work inside').click();
+  await cells.first().click();
+  await beginWords(editor, ...meeting);
+  await cells.nth(1).click();
+  await beginWords(editor, ...tea);
+  await cells.nth(2).click();
+  await expect.poll(async () => (await cells.allInnerTexts()).slice(0, 3)).toEqual(['会議', 'お茶', '']);
 });
 
 test('an input method begins the words of a cell of a journey, which has the focus itself', async () => {

@@ -3,11 +3,8 @@ import type { Page } from 'playwright';
 /** In the code of a key that an input method takes. */
 const taken = { type: 'rawKeyDown', windowsVirtualKeyCode: 229 } as const;
 
-/**
- * Writes with an input method, as on a Japanese computer: each step is what shows after another key, as "k", "か", "かい", and Enter takes the
- * last one. Some browsers tell of that Enter while the word is composed, others right after it; here both do.
- */
-export async function composeWords(page: Page, ...steps: readonly string[]): Promise<void> {
+/** Writes with an input method, as on a Japanese computer: each step is what shows after another key, as "k", "か", "かい". */
+export async function beginWords(page: Page, ...steps: readonly string[]): Promise<void> {
   // Browsers give a key to an input method only in a text field.
   await page.waitForFunction(() => {
     let focused = document.activeElement;
@@ -20,6 +17,15 @@ export async function composeWords(page: Page, ...steps: readonly string[]): Pro
     await devtools.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length });
     await devtools.send('Input.dispatchKeyEvent', { type: 'keyUp', key: 'Process' });
   }
+  await devtools.detach();
+}
+
+/**
+ * The same, and Enter takes the last step. Some browsers tell of that Enter while the word is composed, others right after it; here both do.
+ */
+export async function composeWords(page: Page, ...steps: readonly string[]): Promise<void> {
+  await beginWords(page, ...steps);
+  const devtools = await page.context().newCDPSession(page);
   await devtools.send('Input.dispatchKeyEvent', { ...taken, key: 'Enter' });
   await devtools.send('Input.insertText', { text: steps.at(-1) ?? '' });
   await devtools.send('Input.dispatchKeyEvent', { ...taken, key: 'Enter' });

@@ -60,8 +60,14 @@ function makeField(host: HTMLElement, place: Wishes['place']): HTMLTextAreaEleme
   let [isComposing, isKey] = [false, false];
 
   let timer: ReturnType<typeof setTimeout> | undefined;
+  // A press selects something else: what is being composed has its place before that.
+  const finish = () => {
+    host.focus({ preventScroll: true });
+    void pressAnew(take());
+  };
   const take = () => {
     clearTimeout(timer);
+    removeEventListener('pointerdown', finish, true);
     const words = field.value.trim();
     field.value = '';
     field.style.cssText = plain + unseen;
@@ -69,6 +75,7 @@ function makeField(host: HTMLElement, place: Wishes['place']): HTMLTextAreaEleme
   };
   field.addEventListener('compositionstart', () => {
     clearTimeout(timer);
+    addEventListener('pointerdown', finish, true);
     isComposing = true;
     field.style.cssText = plain + seen + boxOver(place() ?? host, host);
   });
