@@ -1,3 +1,5 @@
+import { latinDigits } from './numbers.ts';
+
 /** A day, a time of day or both, as people write them. A time alone may be a length of time, such as 42:30. */
 export interface Moment {
   /** Like 2027-03-14. */
@@ -7,6 +9,8 @@ export interface Moment {
 
 const time = String.raw`([+\-−]?)(\d{1,5}):([0-5]\d)(?::([0-5]\d(?:[.,]\d+)?))?(?:\s*([ap])\.?\s?m\.?)?`;
 const zone = String.raw`\s*(?:Z|UTC|GMT)?(?:\s*[+-]\d\d:?\d\d)?(?:\s*\([^()]*\))?`;
+/** In China, Japan and Korea: 2027年3月4日. */
+const marked = /^(\d{4})[年년]\s?(\d{1,2})[月월]\s?(\d{1,2})[日일](?:\s?\(\p{L}+\))?/u;
 const timeAlone = new RegExp(`^${time}$`, 'i');
 const timeBehind = new RegExp(String.raw`(?:,?\s+|(?<=\d)T)${time}(${zone})$`, 'i');
 
@@ -15,9 +19,10 @@ const timeBehind = new RegExp(String.raw`(?:,?\s+|(?<=\d)T)${time}(${zone})$`, '
  * 31/12/2027 leaves no choice.
  */
 export function parseMoment(given: string, isDayFirst = false): Moment | undefined {
-  const text = given.trim();
+  const plain = given.length > 80 ? '' : latinDigits(given.trim());
+  const text = plain.replace(marked, '$1-$2-$3');
   // Most texts are neither, and a sheet asks for each of its cells.
-  if (text.length > 80 || !/\d/.test(text) || /^[+\-−]?\d*[.,]?\d*$/.test(text)) return undefined;
+  if (!/\d/.test(text) || /^[+\-−]?\d*[.,]?\d*$/.test(text)) return undefined;
   const alone = timeAlone.exec(text);
   if (alone) return withTime({}, alone);
   const clock = timeBehind.exec(text);

@@ -9,7 +9,8 @@
 
 const codes =
   'EUR|USD|GBP|CHF|JPY|CNY|INR|PLN|SEK|NOK|DKK|ISK|CZK|HUF|RON|BGN|RSD|TRY|RUB|UAH|BRL|MXN|ARS|CLP|COP|AUD|NZD|CAD|SGD|HKD|TWD|KRW|THB|IDR|MYR|VND|ZAR|NGN|KES|EGP|ILS|AED|SAR';
-const currency = String.raw`(?:[A-Z]{0,3}\p{Sc}|zł|kr\.?|Kč|Ft|lei|лв\.?|руб\.?|Rs\.?|Rp|RM|${codes})`;
+const names = String.raw`zł|kr\.?|Kč|Ft|lei|лв\.?|руб\.?|Rs\.?|Rp|RM|円|元|원|บาท|ريال|درهم|دينار|جنيه`;
+const currency = String.raw`(?:[A-Z]{0,3}\p{Sc}|${names}|${codes})`;
 const space = String.raw`[\s\u00a0\u202f]*`;
 const sign = String.raw`[+\-−]?`;
 const decorated = new RegExp(`^(${sign})${space}(?:${currency}${space})?(${sign})(.*?)(?:${space}(?:%|${currency}))?$`, 'su');
@@ -22,12 +23,26 @@ const [even, behind] = [/(\d[.,])[-–—]{1,2}(?!\d)/, new RegExp(String.raw`^(
 /** A longer text is no number, and would only take time. */
 const longest = 80;
 
+/** Letters and signs as wide as Japanese ones, the marks of Arabic numbers, and the digits of all other scripts. */
+const foreign = /[\uff01-\uff5e\u066a-\u066c]|(?=[^\d\u{10000}-\u{10ffff}])\p{Nd}/gu;
+
+/** A text with the digits and marks of Latin script: "１，２００" as an input method writes it, and "١٬٢٠٠", are "1,200". */
+export const latinDigits = (text: string): string =>
+  text.replace(foreign, (sign) => {
+    const code = sign.charCodeAt(0);
+    if (code > 0xff00) return String.fromCharCode(code - 0xfee0);
+    if (!/\p{Nd}/u.test(sign)) return '%.,'[code - 0x66a] ?? sign;
+    // The ten digits of a script begin at a code that ends with 0 or with 6.
+    const last = code % 16;
+    return String(/\p{Nd}/u.test(String.fromCharCode(code - last)) ? last : last - 6);
+  });
+
 /**
  * A number as people write it: with marks between the thousands, a comma or a point before the decimals, a sign of a currency or of
  * percents. Nothing for any other text.
  */
 export function parseNumber(text: string): number | undefined {
-  const bare = text.length > longest ? '' : text.trim();
+  const bare = text.length > longest ? '' : latinDigits(text.trim());
   if (!/\d/.test(bare)) return undefined;
   if (/^-?(?:0|[1-9]\d*)$/.test(bare)) return Number(bare) || 0;
   const [, debt] = owed.exec(bare) ?? [];
@@ -45,7 +60,10 @@ export const currencyIn = (value: unknown): string | undefined =>
   typeof value === 'string' && parseNumber(value) !== undefined ? new RegExp(currency, 'u').exec(value)?.[0] : undefined;
 
 /** What a number could not give back as it was written: the zeros before a postcode, the last digits of an account. */
-export const isCode = (text: string): boolean => /^\s*[+-]?0\d/.test(text) || text.replace(/e.*$|\D/gi, '').replace(/^0+/, '').length > 15;
+export function isCode(text: string): boolean {
+  const plain = latinDigits(text);
+  return /^\s*[+-]?0\d/.test(plain) || plain.replace(/e.*$|\D/gi, '').replace(/^0+/, '').length > 15;
+}
 
 /** What digits with their marks say, and what they tell about others beside them. */
 export interface Digits {
@@ -79,7 +97,7 @@ const quantity = new RegExp(
 /** The number that a text begins with, perhaps with a unit behind it: "7,50 kg" is 7.5. Nothing when it begins with none. */
 export function beginningNumber(text: string): number | undefined {
   const whole = parseNumber(text);
-  const [beginning] = whole === undefined ? (quantity.exec(text) ?? []) : [];
+  const [beginning] = whole === undefined ? (quantity.exec(latinDigits(text)) ?? []) : [];
   if (!beginning) return whole;
   // Of 1.2.3 the first two figures are a number.
   return parseNumber(beginning) ?? parseNumber(/^.*?\d+(?:[.,]\d+)?/su.exec(beginning)?.[0] ?? '');
@@ -87,7 +105,7 @@ export function beginningNumber(text: string): number | undefined {
 
 /** The number that somebody types into a cell of numbers, perhaps with a unit: "12 m2" is 12. */
 export const typedNumber = (text: string): number | undefined =>
-  parseNumber(text) ?? parseNumber(/[+\-−]?[\d.,'’]*\d/u.exec(text.slice(0, 200))?.[0] ?? '');
+  parseNumber(text) ?? parseNumber(/[+\-−]?[\d.,'’]*\d/u.exec(latinDigits(text.slice(0, 200)))?.[0] ?? '');
 
 /**
  * Binary numbers make 0.30000000000000004 of 0.1 + 0.2, and 298.09499999999997 of 250.5 * 1.19, which would lose its cent. This is the decimal

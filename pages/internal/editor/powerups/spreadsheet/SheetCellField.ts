@@ -110,10 +110,14 @@ export class SheetCellField {
     return String((place && spreadsheet.document?.data[getCellId(place.row, place.col)]) ?? '');
   }
 
+  /** An input method writes the sign that begins a formula as wide as its letters. */
+  private get value(): string {
+    return this.element.value.replace(/^＝/, '=');
+  }
+
   /** The words of everybody who has written here meanwhile. Of numbers and formulas the last one holds. */
   private get joined(): string {
-    const { present, stored, first } = this;
-    const { value } = this.element;
+    const { present, stored, first, value } = this;
     if (present === stored) return value;
     if (value === first) return present;
     if (!isWords(value) || !isWords(present)) return value;
@@ -124,7 +128,7 @@ export class SheetCellField {
 
   /** What the cell is to hold: the text as it was typed, unless others would read it otherwise. */
   get kept(): CopiedCell {
-    const { value } = this.element;
+    const { value } = this;
     return isFormula(value) ? { data: settleFormula(value) } : this.settled(value);
   }
 
@@ -137,7 +141,7 @@ export class SheetCellField {
 
   /** Stores the text, unless somebody else writes in the cell, too: then it waits until the user leaves the cell or the project. */
   private keep(): void {
-    if (this.present === this.stored) this.store(this.element.value);
+    if (this.present === this.stored) this.store(this.value);
   }
 
   private store(text: string): void {

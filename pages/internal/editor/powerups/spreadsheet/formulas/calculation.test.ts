@@ -214,6 +214,7 @@ test.each([
   ['=ROUND((B2+1,5)/3,2)', '=ROUND((B2+1.5)/3,2)'],
   ['=SUM(c:$D;7:7)', '=SUM(C$1:$D$50000,$A7:$ZZ7)'],
   ['=A1&"C:C"', '=A1&"C:C"'],
+  ['=ＳＵＭ（Ｂ２：Ｂ３，１）&"１"', '=SUM(B2:B3,1)&"１"'],
 ])('a formula that is typed as %s is kept as %s', (typed, kept) => expect(settleFormula(typed)).toBe(kept));
 
 test.each([

@@ -1,4 +1,4 @@
-import { parseNumber } from '#contract/numbers.ts';
+import { latinDigits, parseNumber } from '#contract/numbers.ts';
 import { getColumnName } from '#contract/powerups/spreadsheet/cells.ts';
 import { mostLines } from '#contract/powerups/spreadsheet.ts';
 import { settleCell } from '#contract/settle-cells.ts';
@@ -36,7 +36,9 @@ export function settleFormula(formula: string): string {
   return parts
     .map((part, index) =>
       index % 2 === 0
-        ? part.replace(lines, wholeLines).replace(sign, (found, at: number, whole: string) => settled(found, whole.slice(0, at)))
+        ? latinDigits(part)
+            .replace(lines, wholeLines)
+            .replace(sign, (found, at: number, whole: string) => settled(found, whole.slice(0, at)))
         : part,
     )
     .join('');
