@@ -92,14 +92,14 @@ function writeLines(element: DrawnText, { lines, indent }: ReturnType<typeof lay
     element,
     lines.flatMap(({ runs }) => runs),
   );
-  const [left, room] = [x + indent, w - indent];
+  const room = w - indent;
   return lines.flatMap((line, index) => {
     const baseline = y + size * (lh * (index + 0.5) + (ascent - descent) / 2);
     const free = room - line.w + ls * size;
+    const left = line.isFromRight ? x : x + indent;
     const start = left + (align === 'left' ? 0 : align === 'right' ? free : free / 2) - (line.t.length * spread * size) / 2;
-    const marker = line.marker
-      ? [tag('tspan', { x: start - indent, y: baseline, ...inkOf(element, ink, accent) }, wordsMarkup(line.marker))]
-      : [];
+    const atEnd = line.isFromRight ? { x: start + line.w + indent, 'text-anchor': 'end' } : { x: start - indent };
+    const marker = line.marker ? [tag('tspan', { ...atEnd, y: baseline, ...inkOf(element, ink, accent) }, wordsMarkup(line.marker))] : [];
     const runs = line.runs.flatMap((run, at) => letters(run, at ? {} : { x: start, y: baseline }, lookOfRun(element, run, ink)));
     return [...marker, lineMarkup(joinMarkup(runs))];
   });

@@ -1,3 +1,4 @@
+import { runsFromRight } from '#common/utils/from-right.ts';
 import { breakableLetters, lineEnds } from '#common/utils/line-ends.ts';
 import { rounded } from '#contract/powerups/design/fields.ts';
 import { runsOf, type TextRun } from '#contract/powerups/design/marks.ts';
@@ -15,6 +16,8 @@ export interface TextLine {
   w: number;
   /** What stands before the first line of a list's item. */
   marker?: string;
+  /** The item of a list has its marker at the right. */
+  isFromRight?: boolean;
 }
 
 export interface TextLayout {
@@ -44,7 +47,9 @@ function layOut(element: TextElement): TextLayout {
     const [first, ...others] = breakLines(runs, element, Math.max(1, element.w - indent));
     if (!element.list || !first?.t.trim()) return first ? [first, ...others] : [];
     number++;
-    return [{ ...first, marker: element.list === 'number' ? `${number}.` : '•' }, ...others];
+    const isFromRight = runsFromRight(runs.map(({ t }) => t).join(''));
+    const figure = isFromRight ? `.${number}` : `${number}.`;
+    return [{ ...first, marker: element.list === 'number' ? figure : '•' }, ...others].map((line) => ({ ...line, isFromRight }));
   });
   return { lines, indent };
 }

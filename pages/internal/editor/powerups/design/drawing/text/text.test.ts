@@ -66,6 +66,16 @@ test('a list numbers its items, not its lines', () => {
   expect([lines.map(({ marker }) => marker), indent > 10]).toEqual([['1.', undefined, undefined, '2.'], true]);
 });
 
+test('the items of an Arabic list have their numbers at the right', () => {
+  const group = document.createElementNS('http://www.w3.org/2000/svg', 'svg');
+  group.innerHTML = textSvg(textOf('One (1).\nالأحد (1).', { list: 'number', align: 'right', font: 'Inter' }), newDrawing());
+  document.body.append(group);
+  const places = Array.from(group.querySelectorAll('tspan'), (span) => [span.textContent, span.getBoundingClientRect()] as const);
+  const leftOf = (words: string) => places.find(([text]) => text === words)?.[1].left ?? Number.NaN;
+  expect([leftOf('1.') < leftOf('One (1).'), leftOf('.2') > leftOf('الأحد (1).')]).toEqual([true, true]);
+  group.remove();
+});
+
 test('a text is as high as its lines, and as wide as its words', () => {
   const text = textOf('a b\nc', { lh: 1.5, ls: 0.5, w: 500 });
   expect([textHeight(text), textWidth(text)]).toEqual([60, measure('a b', text)]);
