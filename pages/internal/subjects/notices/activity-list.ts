@@ -42,7 +42,7 @@ function row(activity: QZ_Activity, entries: Entries): TemplateResult {
   const thumbnail = thumb?.startsWith(QZ_Global.serverURL()) ? pictureIfAny(thumb) : nothing;
   const content = html`${avatar({ name, id: creator })}
     <span class="qz-grow">
-      <b>${name}</b> ${getOperationName(activity)} <b>${subject}</b>
+      <b dir="auto">${name}</b> ${getOperationName(activity)} <b dir="auto">${subject}</b>
       <small title=${createDate?.toLocaleString(userLocale()) ?? nothing}>${formatAgo(createDate)}${place && ` in ${place}`}</small>
     </span>
     ${thumbnail}`;

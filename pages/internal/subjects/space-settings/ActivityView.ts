@@ -64,7 +64,7 @@ export class ActivityView {
     const { creator, creatorName, label, action, projectid, createDate } = entry;
     const name = creatorName || creator;
     const content = html`${avatar({ name, id: creator })}
-      <span class="qz-grow"><b>${name}</b> ${getOperationName(entry)} <b>${label.replaceAll(operationSeparator, ', ')}</b></span>
+      <span class="qz-grow"><b dir="auto">${name}</b> ${getOperationName(entry)} <b dir="auto">${label.replaceAll(operationSeparator, ', ')}</b></span>
       <span class="qz-quiet">${createDate?.toLocaleTimeString(userLocale(), { hour: 'numeric', minute: '2-digit' })}</span>`;
     if (!action || !this.projects.has(projectid)) return html`<div class="qz-entry">${content}</div>`;
     const open = () => {

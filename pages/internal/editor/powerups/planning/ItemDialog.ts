@@ -157,7 +157,7 @@ export class ItemDialog<Item extends PlannedItem> extends LiveDialog {
     const assignees = hasMembers() ? (item.assignees ?? []) : [];
     const talk = this.source.talk?.(item.id) ?? this.talkOf(item);
     const content = html`${this.source.picture ? this.source.picture(item) : this.cover(item)}
-      <header>${this.source.marks?.(item)}${this.title(item)}${place ? html`<p class="qz-line qz-quiet">${icon(powerUp.kindIcon)}<span>in <b>${place}</b></span></p>` : nothing}</header>
+      <header>${this.source.marks?.(item)}${this.title(item)}${place ? html`<p class="qz-line qz-quiet">${icon(powerUp.kindIcon)}<span>in <b dir="auto">${place}</b></span></p>` : nothing}</header>
       ${this.tags(item)}
       ${assignees.length > 0 ? html`<div class="qz-avatars">${assignees.map((each) => assigneeAvatar(each, projectMembers()))}</div>` : nothing}
       ${this.source.fields?.(item)}
