@@ -13,7 +13,7 @@ import { listenToClipboard } from './clipboard-events.ts';
 import { type CopiedItem, type ItemHolder, takeItems } from './copied-items.ts';
 import { type FieldWriting, type LeftField, newWords } from './FieldWriting.ts';
 import { fitSoon, leaveRoom, watchRoom } from './fitting.ts';
-import { makeGround } from './ground.ts';
+import { followLetters, makeGround } from './ground.ts';
 import { Presence } from './Presence.ts';
 import { elementAt } from './places.ts';
 
@@ -146,6 +146,7 @@ export abstract class Enterable extends QZ_Component {
     if (isLost && held.isConnected) held.focus({ preventScroll: true });
     else if (isLost) this.presence.takeKeys();
     this.wasDrawn();
+    followLetters(this.ground);
     tellSelected(this.ground, this.presence.isInUse ? this.told : undefined, this.selectedElement);
   }
 

@@ -5,6 +5,11 @@ import type { Enterable } from './Enterable.ts';
 /** What takes a press at once, also while the user is outside; an item of the document does not. */
 const controls = ':is(button, input, textarea, select, .is-control):not(.is-item)';
 
+const followers = new WeakMap<HTMLElement, () => void>();
+
+/** Asks anew whether letters write in what is selected inside. */
+export const followLetters = (ground: HTMLElement): void => followers.get(ground)?.();
+
 /**
  * The element that holds the content of a power-up. At rest a press on one of its controls goes inside, and any other one takes the
  * component as a whole. A user who is inside, or plays the page, has all of it.
@@ -15,10 +20,11 @@ export function makeGround(powerUp: Enterable): HTMLElement {
   ground.tabIndex = -1;
   ground.attachShadow({ mode: 'open' }).append(document.createElement('slot'));
 
-  addUnseenField(ground, {
+  const follow = addUnseenField(ground, {
     takesLetters: () => powerUp.takesLetters && !powerUp.isReadonly,
     place: () => powerUp.selectedElement,
   });
+  followers.set(ground, follow);
 
   const isOurs = (event: Event) => powerUp.presence.isOpen || comesFrom(event, controls);
   const keep = (event: MouseEvent) => {

@@ -49,7 +49,7 @@ import { projectMembers, signedInMember } from '../base/project.ts';
 import { takeTableClipboard } from './clipboard.ts';
 import { copyForSheets, copyMarkdown, csvOf, importCSV, replaceTable } from './data.ts';
 import { drawBoardTable } from './draw-board-table.ts';
-import { cellKeys, cellStyleCommands, pressTableKey } from './keys.ts';
+import { cellKeys, cellStyleCommands, pressTableKey, takesLetters } from './keys.ts';
 import { cellAt, isSameCell } from './places.ts';
 import { tableFromReply, withAddresses } from './read-answer.ts';
 import { isTypedField, TableCellField } from './TableCellField.ts';
@@ -91,7 +91,7 @@ interface Left extends LeftCell {
 
 /** A table whose fields have types. */
 export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof boardTableChanges>, boardtable, powerUpFont()) {
-  override readonly takesLetters = true;
+  override takesLetters = true;
   override readonly kindTitle = 'Board table';
   override readonly kindIcon = 'table';
   readonly mergedTexts = ['tableData'] as const;
@@ -275,6 +275,7 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
     if (isSame) return;
     this.endWriting();
     this.selected = selected;
+    this.takesLetters = !selected || takesLetters(this, selected);
     this.redraw();
     this.editor.updateQuickSettings();
   }

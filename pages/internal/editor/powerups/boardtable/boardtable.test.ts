@@ -85,6 +85,24 @@ test('a digit on a day begins another one', async () => {
   await expect.poll(() => table.valueAt({ rowId, fieldId })).toBe('2027-05-17');
 });
 
+test('only what takes letters offers itself to an input method', async () => {
+  const { table, enterAt, cell } = await open();
+  table.change('addfield', { type: 'date' });
+  await enterAt(0, 0);
+  const isOffered = () => table.ground.shadowRoot?.activeElement != null;
+  for (const [field, expected] of [
+    [2, true],
+    [4, false],
+    [0, true],
+  ] as const) {
+    await userEvent.click(cell(0, field));
+    await userEvent.keyboard('{Escape}');
+    await expect.poll(isOffered).toBe(expected);
+  }
+  if (table.selected) table.select({ ...table.selected, type: 'field' });
+  await expect.poll(isOffered).toBe(false);
+});
+
 test('days typed down a column each have their row', async () => {
   const { table, enterAt, cell } = await open();
   const fieldId = table.change('addfield', { type: 'date' }) ?? '';

@@ -104,6 +104,12 @@ const ofCells: Keys = {
 
 const searched: readonly string[] = ['select', 'multi', 'person'];
 
+/** Whether a letter begins a text in what is selected, or the search for a choice. A day takes only digits, which no input method writes. */
+export function takesLetters(table: QZ_BoardTable_ID, selected: TableSelection): boolean {
+  const field = table.fieldOf(selected);
+  return selected.type === 'cell' && (isTypedField(field) || searched.includes(field?.type ?? ''));
+}
+
 /** Tables in whose selected cell a day was begun by the last key: its menu closes with the last digit, and Enter goes on as after a text. */
 const typedDays = new WeakSet<QZ_BoardTable_ID>();
 

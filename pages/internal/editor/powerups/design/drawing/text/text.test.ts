@@ -68,7 +68,7 @@ test('a list numbers its items, not its lines', () => {
 
 test('the items of an Arabic list have their numbers at the right', () => {
   const group = document.createElementNS('http://www.w3.org/2000/svg', 'svg');
-  group.innerHTML = textSvg(textOf('One (1).\nالأحد (1).', { list: 'number', align: 'right', font: 'Inter' }), newDrawing());
+  group.innerHTML = textSvg(textOf('One (1).\nالأحد (1).', { list: 'number', align: 'right', font: 'Inter' }), newDrawing('d-'));
   document.body.append(group);
   const places = Array.from(group.querySelectorAll('tspan'), (span) => [span.textContent, span.getBoundingClientRect()] as const);
   const leftOf = (words: string) => places.find(([text]) => text === words)?.[1].left ?? Number.NaN;
