@@ -67,6 +67,8 @@ export const invitationSubject = 'with you';
 
 /** What the visitors of a public link may do. */
 export interface LinkPermissions {
+  /** Whether there is a link now. */
+  share: boolean;
   enableExport: boolean;
   enableComments: boolean;
   enableDocs: boolean;

@@ -106,6 +106,7 @@ export class PublicLinks {
   permissionsOf(id: string, showsKey: boolean): LinkPermissions {
     const { enableExport, enableComments, enableDocs, key } = this.#row(id);
     return {
+      share: this.service.database.get('SELECT 1 FROM projects WHERE id = ? AND share', id) !== undefined,
       enableExport: enableExport === 1,
       enableComments: enableComments === 1,
       enableDocs: enableDocs === 1,

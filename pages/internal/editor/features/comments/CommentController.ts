@@ -1,5 +1,7 @@
 import './comments.css';
+import { QZ_ProjectManager } from '#common/managers.ts';
 import { withOperations } from '#common/with-operations.ts';
+import { linkCaps } from '#subjects/sharing/links.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { countComments } from '../count-comments.ts';
 import { CommentState } from './CommentState.ts';
@@ -30,6 +32,15 @@ export class CommentController extends withOperations(
     this.editor.openSideMode('comment');
     this.editor.canvas.holder.classList.add('is-commenting');
     void this.lists.loadMore();
+    if (!qz_main.PUBLIC) void this.lookForVisitors();
+  }
+
+  private async lookForVisitors(): Promise<void> {
+    const { projectObj } = this.editor;
+    if (!projectObj || !linkCaps(projectObj).canComments) return;
+    const link = await QZ_ProjectManager.getProjectPublicPermissionObj(projectObj.id, projectObj.company).catch(() => null);
+    this.isReadByVisitors = link?.share === true && link.enableComments;
+    this.editor.redraw();
   }
 
   cleanupComment(): void {

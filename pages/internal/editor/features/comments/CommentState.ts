@@ -12,6 +12,8 @@ export class CommentState {
   /** The open tab. */
   commentFilter: 'page' | 'allpages' = 'page';
   showAllMarkers = true;
+  /** The project has a public link that shows its comments. */
+  isReadByVisitors = false;
   selectedId: string | null = null;
   /** The comment that a notice has named, until its page is listed. */
   feedbackId: string | null = null;

@@ -47,6 +47,19 @@ test('Ctrl+6 leaves the comments and opens them', async () => {
   await expect.poll(() => editor.CURRENTMODE).toBe('comment');
 });
 
+test('who comments reads whether visitors read along', async () => {
+  const link = { share: true, enableComments: true };
+  const { editor, comments } = await openComments([], { getProjectPublicPermissionObj: () => link });
+  const isTold = () => expect.poll(() => Boolean(document.body.lastElementChild?.querySelector('.comment-readers')));
+  await isTold().toBe(true);
+  for (const change of [{ enableComments: false }, { enableComments: true }, { share: false }]) {
+    Object.assign(link, change);
+    editor.clearModes();
+    comments.openCommentHandler();
+    await isTold().toBe(link.share && link.enableComments);
+  }
+});
+
 test('paging lists each comment once, also after new posts, and ends with a short slice', async () => {
   const stored = Array.from({ length: 40 }, (_, index) => record(`c${index}`));
   const { comments, calls } = await openComments(stored);

@@ -40,6 +40,7 @@ export const commentPanelOperations = {
         ${checkBox('Show all markers', field('showAllMarkers'))}
       </div>
       ${qz_main.PUBLIC ? html`<div class="comment-tools">${this.visitorBox()}</div>` : nothing}
+      ${this.isReadByVisitors ? html`<p class="qz-quiet qz-line comment-readers">${icon('world')}Visitors of the public link read along.</p>` : nothing}
       ${this.strayDraft()}
       ${tabs('Comments of', field('commentFilter'), { page: count ? `This page (${count})` : 'This page', allpages: total ? `All pages (${total})` : 'All pages' }, this.list())}
     </section>`;
