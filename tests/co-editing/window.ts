@@ -41,6 +41,9 @@ const hands = {
     return main.onLoadInterface(Object.assign(new ServiceStore(project, company), serviceDraws ? {} : { requestPictures: async () => {} }));
   },
 
+  /** A step of a test's own. */
+  edit: QZ_ChangeManager.edit.bind(QZ_ChangeManager),
+
   /** One step of the user, of whatever sort. */
   act(): void {
     const { page } = editor;

@@ -1,7 +1,7 @@
 import type { Edit, EditCommand, EditFields } from '#contract/rooms/edits.ts';
 import { actOf } from '../model/sharing/merge.ts';
 import { type Brought, broughtBy } from './brought.ts';
-import { writesOf } from './writes.ts';
+import { subjectsOf, writesOf } from './writes.ts';
 
 export type NewEdit = { [Command in EditCommand]: { cmd: Command } & EditFields[Command] }[EditCommand];
 
@@ -65,6 +65,22 @@ export class OwnEdits {
 
   get hasActs(): boolean {
     return this.waiting.some(({ edit }) => edit.cmd === 'changesync' && actOf(edit.changeobj));
+  }
+
+  /** The last edit of others that was known when the first of these was made. */
+  get seen(): number {
+    return this.waiting.reduce((first, { edit }) => Math.min(first, edit.seen ?? first), Number.POSITIVE_INFINITY);
+  }
+
+  /** All that these change, with the last edit of others that was known then: components after their page, and whole pages that go. */
+  get changed(): ReadonlyMap<string, number> {
+    const all = new Map<string, number>();
+    for (const { edit } of this.waiting) {
+      const { document, seen = Number.POSITIVE_INFINITY } = edit;
+      if (edit.cmd === 'delPage') all.set(edit.eid, seen);
+      if (edit.cmd === 'changesync') for (const id of subjectsOf(edit.changeobj)) all.set(`${document} ${id}`, seen);
+    }
+    return all;
   }
 
   get size(): number {

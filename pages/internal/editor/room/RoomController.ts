@@ -13,6 +13,7 @@ import { roomFetchingOperations } from './fetching.ts';
 import { editFollowingOperations } from './following.ts';
 import { workKeepingOperations } from './keeping.ts';
 import { lockOperations } from './locks.ts';
+import { meanwhileOperations } from './meanwhile.ts';
 import { presenceOperations } from './presence.ts';
 import { RoomState } from './RoomState.ts';
 import { relayingOperations } from './relaying.ts';
@@ -28,6 +29,7 @@ export class RoomController extends withOperations(
   roomFetchingOperations,
   editOperations,
   workKeepingOperations,
+  meanwhileOperations,
   relayingOperations,
   draggingOperations,
   announcingOperations,

@@ -8,6 +8,7 @@ import type { EditorController } from '../canvas/EditorController.ts';
 import type { Join, WaitingRequest } from '../generating/asking.ts';
 import type { Reply } from '../generating/personas.ts';
 import { OrderedList } from '../model/OrderedList.ts';
+import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { OwnEdits } from './OwnEdits.ts';
 import type { SharedPage } from './SharedPage.ts';
@@ -77,6 +78,10 @@ export class RoomState {
   shown = 0;
   /** Ends when all that has arrived is shown. */
   showing = Promise.resolve();
+  /** What others have written up to this edit was compared with what this window has done since. */
+  heard = 0;
+  /** What the edits of this window that still waited have taken from a page when it was fetched. */
+  readonly taken = new WeakMap<QZ_Page, readonly QZ_Component[]>();
   tree: SharedTree | null = null;
   /** Edits of the list of pages that have come since it was last asked for, until the answer is there. */
   sinceAsked: NumberedEdit[] | null = null;

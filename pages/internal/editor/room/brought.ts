@@ -36,8 +36,9 @@ function read(edit: Edit): Brought[] {
   if (edit.cmd !== 'changesync') return [];
   const { changeobj: change } = edit;
   if (change.type === 'undoChange') return addedBy(change).map((cid) => ({ cid, words: [] }));
-  if (change.type !== 'propSingle' || typeof change.propValue !== 'string') return [];
-  const { cid, act, patch, propValue } = change;
+  if (change.type !== 'propSingle') return [];
+  const { cid, act, patch, patchSuffices, propValue = patchSuffices && '' } = change;
+  if (typeof propValue !== 'string') return [];
   if (act) return act.type === 'vote' || act.type === 'recount' ? [] : [{ cid, words: wordsOfAct(act) }];
   const words = patch === undefined ? [] : wordsOf(JSON.parse(patch), propValue);
   return words.length > 0 ? [{ cid, words }] : [];

@@ -116,7 +116,11 @@ export const editOperations = {
     if (edits.length === 0) return;
     this.own.resume(edits);
     this.hadCompany = true;
-    this.sendOwn();
+    if (this.isInStep) {
+      // They wait until it is known what others have done since.
+      this.isInStep = false;
+      this.catchUp();
+    }
     display_ActionIndicator('Your unsaved changes are back');
   },
 

@@ -56,6 +56,7 @@ export const roomFetchingOperations = {
       const shared = new SharedPage(page, this.own, Math.max(before.seq, seq));
       shared.changedAt = before.changedAt;
       const own = this.own.of(page.eid);
+      this.noteTaken(page, own);
       await shared.repeat(own);
       this.pages.set(page, shared);
       if (edits.length + later.length + own.length > 0 && this.editor.EDITOR) {

@@ -8,7 +8,7 @@ import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
 import type { RoomController } from './RoomController.ts';
-import { isProperty, subjectsOf } from './writes.ts';
+import { isProperty, removedBy, subjectsOf } from './writes.ts';
 
 /** How long an edit may be missing before the window asks for it, in milliseconds. */
 const patience = 1000;
@@ -39,12 +39,18 @@ export const editFollowingOperations = {
   /** Asks for what this window has missed, then sends what the others have. */
   catchUp(): void {
     const connection = this.socket?.id;
-    this.socket?.emit('missededits', this.arrived, this.own.writer, (missed) => {
+    // What others have written since the first of those that wait was made may be about to go with it.
+    const known = Math.min(this.arrived, Math.max(this.own.seen, this.heard));
+    this.socket?.emit('missededits', known, this.own.writer, (missed) => {
       if ('refused' in missed) return;
       const { seq, edits } = missed;
       for (const edit of edits ?? []) this.receive(edit);
       if (!edits) this.inTurn(() => this.fetchAll(seq));
-      void this.inTurn(() => {
+      const goOn = () => {
+        this.heard = seq;
+        void this.inTurn(send);
+      };
+      const send = () => {
         // The next connection asks again. An edit that was sent before that would go out ahead of joining, and be refused.
         if (this.socket?.id !== connection) return;
         this.isInStep = true;
@@ -52,7 +58,10 @@ export const editFollowingOperations = {
         if (this.editor.failedSaves > 0) void this.editor.saveProject();
         else if (QZ_ChangeManager.getCHANGED()) this.editor.keepSoon();
         this.editor.redraw();
-      });
+      };
+      const offering = this.offerWritten(edits);
+      if (offering) void offering.then(goOn);
+      else goOn();
     });
   },
 
@@ -183,9 +192,6 @@ export const editFollowingOperations = {
 } satisfies ThisType<RoomController>;
 
 const deletedPage = ({ pageName }: QZ_Page) => `Somebody else has deleted “${pageName}”`;
-
-const removedBy = (change: Change) =>
-  change.type === 'removeComponents' ? change.cids : change.type === 'removeConnectorPath' ? [change.cid] : [];
 
 /** A change that moves nothing on or off the page, or from one group to another. */
 const isValue = (change: Change) => change.type === 'moveComponents' || (isProperty(change) && change.propName !== 'GROUPID');

@@ -6,15 +6,9 @@ import { saidContentOf, writtenText } from '../components/base/layers.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
-import { valueAfter } from '../model/sharing/merge.ts';
-import { QZ_MetaUndo } from '../model/undo/QZ_MetaUndo.ts';
-import { QZ_PositionUndo } from '../model/undo/QZ_PositionUndo.ts';
-import type { QZ_UndoDAO } from '../model/undo/QZ_UndoDAO.ts';
 import { broughtBy, leavesOf, wordsOfTree } from './brought.ts';
 import type { RoomController } from './RoomController.ts';
-import { isProperty } from './writes.ts';
 
-const writtenMeanwhile = 'Somebody else has written in what you have deleted';
 const wentBack = 'This project was set back to an earlier state';
 
 /** What this window has written stays, whatever others do who have not seen it: on the page, or in the drawer. */
@@ -63,19 +57,6 @@ export const workKeepingOperations = {
     return loseWork(this.editor, reason, losses);
   },
 
-  /**
-   * Somebody has written in what this window has deleted, though the service does not know that yet. It goes for all, and its writer may have
-   * closed their window: whoever has deleted it hears of the new words, and has them after an undo, too.
-   */
-  offerDeleted(page: QZ_Page, { changeobj: change }: Edit<'changesync'>): void {
-    if (!isProperty(change) || !this.own.overwrites(page.eid, change.cid) || page.getComponentByCID(change.cid)) return;
-    const component = page.undo.flatMap(movedBy).find(({ cid }) => cid === change.cid);
-    if (!component) return;
-    const before = textOf(component);
-    component.e2xml.setProperty(change.propName, valueAfter(component, change, component.e2xml.settings.properties[change.propName]));
-    if (!holdsWords(before, textOf(component))) loseWork(this.editor, writtenMeanwhile, [lossOf(page, component, [], false)], true);
-  },
-
   /** The service knows less than these pages show, as after the way back from a backup. */
   offerShown(pages: readonly QZ_Page[], reason = wentBack): string | undefined {
     const losses = pages.flatMap((page) => page.childComponents.data.map((component) => lossOf(page, component, [], false)));
@@ -89,14 +70,11 @@ export const workKeepingOperations = {
   },
 } satisfies ThisType<RoomController>;
 
-const movedBy = (entry: QZ_UndoDAO): QZ_Component[] =>
-  entry instanceof QZ_MetaUndo ? entry.metaObj.flatMap(movedBy) : entry instanceof QZ_PositionUndo ? [entry.obj] : [];
-
 const textsOf = ({ e2xml }: QZ_Component) =>
   Object.values(e2xml.settings.properties).flatMap((value) => (typeof value === 'string' && value.length > 1 ? value : []));
 
 /** What a component says, with words of it that it does not say aloud. */
-function textOf(component: QZ_Component, words: readonly string[] = []): string {
+export function textOf(component: QZ_Component, words: readonly string[] = []): string {
   const content = saidContentOf(component);
   const text = content ? leavesOf(content).join('\n') : writtenText(component);
   const stored = textsOf(component).join('\n');
@@ -106,6 +84,17 @@ function textOf(component: QZ_Component, words: readonly string[] = []): string 
 /** The component that stands there now; nothing when its page has gone, too. */
 const present = ({ eid }: QZ_Page, cid: string) => QZ_PagePool.getPage(eid)?.getComponentByCID(cid) ?? null;
 
+/** Those of some words that a component lacks now; nothing when it is not there any more. */
+export function missingIn(page: QZ_Page, cid: string, words: readonly string[]): string[] | undefined {
+  const now = present(page, cid);
+  const text = now && textsOf(now).join('\n');
+  return text === null ? undefined : words.filter((each) => !holdsWords(text, each));
+}
+
+/** Texts that were brought one after the other, each once: what was written on later is in its last state. */
+export const withoutBegun = (texts: readonly string[]): string[] =>
+  texts.filter((text, index) => !texts.slice(index + 1).some((later) => later.startsWith(text)));
+
 /** Answers what has become of the words of this window in a component since: nothing when all of them are there. */
 function watch(page: QZ_Page, component: QZ_Component, words: readonly string[]): () => Loss | undefined {
   const { cid } = component;
@@ -113,21 +102,17 @@ function watch(page: QZ_Page, component: QZ_Component, words: readonly string[])
   return () => {
     const before = texts.join('\n');
     const watched = words.filter((each) => holdsWords(before, each));
-    const missing = () => {
-      const now = present(page, cid);
-      const after = now && textsOf(now).join('\n');
-      return after === null ? undefined : watched.filter((each) => !holdsWords(after, each));
-    };
+    const missing = () => missingIn(page, cid, watched);
     const lost = missing();
     if (lost?.length === 0) return undefined;
     const isThere = () => missing()?.length === 0;
     // What others have changed within it has not taken its place.
-    if (lost && present(page, cid) === component) return { page, words: [...new Set(lost)].join('\n'), isThere };
+    if (lost && present(page, cid) === component) return { page, words: withoutBegun(lost).join('\n'), isThere };
     return { page, component, words: textOf(component, watched), isThere };
   };
 }
 
-function lossOf(page: QZ_Page, component: QZ_Component, brought: readonly string[], isFinal: boolean): Loss {
+export function lossOf(page: QZ_Page, component: QZ_Component, brought: readonly string[], isFinal: boolean): Loss {
   const words = textOf(component, brought);
   const isThere = () => {
     const now = present(page, component.cid);

@@ -43,6 +43,10 @@ export function withoutOverwritten(change: Change, isOverwritten: (name: string)
 
 export const isProperty = (change: Change): change is Change<'propSingle' | 'propArray' | 'propObject'> => 'propName' in change;
 
+/** The components that a change takes off its page. */
+export const removedBy = (change: Change): readonly string[] =>
+  change.type === 'removeComponents' ? change.cids : change.type === 'removeConnectorPath' ? [change.cid] : [];
+
 /** The components that a change brings to its page. */
 export function addedBy({ components }: ChangeFields['undoChange']): string[] {
   return (JSON.parse(components) as CopiedItem[]).flatMap((item) =>

@@ -84,12 +84,12 @@ export async function takeDrafts(editor: EditorController, projectId: string): P
 export function resumeEdits(editor: EditorController): void {
   const { drafts } = editor;
   if (!drafts || !qz_main.rtc?.isMerging) return;
-  for (const eid of [...drafts.left.keys()]) {
+  const known = [...drafts.left.keys()].filter((eid) => eid === '' || QZ_PagePool.getPage(eid));
+  const edits = known.flatMap((eid) => drafts.takeEdits(eid));
+  qz_main.rtc.takeOverEdits(edits);
+  for (const eid of new Set(edits.map(({ document }) => document))) {
     const page = QZ_PagePool.getPage(eid);
-    if (!page && eid !== '') continue;
-    const edits = drafts.takeEdits(eid);
-    qz_main.rtc.takeOverEdits(edits);
-    if (edits.length > 0 && page?.loaded) void qz_main.rtc.fetchPage(page);
+    if (page?.loaded) void qz_main.rtc.fetchPage(page);
   }
 }
 

@@ -1,0 +1,80 @@
+import type { BrowserContext } from 'playwright';
+import { expect, onTestFinished, test } from 'vitest';
+import type { QZ_Kanban_ID } from '#editor/powerups/kanban/QZ_Kanban_ID.ts';
+import { Stage } from './Stage.ts';
+import { Windows } from './Windows.ts';
+import { Wire } from './Wire.ts';
+
+const stage = await Stage.share();
+
+/** A board with a note and a card: Grace has it open over a line that can be cut, and the owner as well. */
+async function start() {
+  const windows = await Windows.start(stage, { drawingType: 'mindcove' });
+  onTestFinished(() => windows.end());
+  const owner = await windows.openWith(['QZ_Note2', 'QZ_Kanban_ID']);
+  await owner.evaluate(() => {
+    const { editorController: editor } = hands.main;
+    const board = editor.getComponentByCId('QZ_Kanban_ID') as QZ_Kanban_ID;
+    const columnId = board.document?.columns[0]?.id ?? '';
+    hands.edit([board], () => board.change('addcard', { columnId, title: 'Tea' }));
+  });
+  const wire = await Wire.to(windows.url);
+  onTestFinished(() => wire.close());
+  const user = JSON.stringify(await windows.addMember('grace@example.com', 'Editor'));
+  const open = async (profile?: BrowserContext) => {
+    const page = await stage.openWindow({ service: wire.url, user, seed: '2', drawingType: 'mindcove' }, profile);
+    await page.evaluate(({ id, company }) => hands.open(id, company), windows.project);
+    windows.pages.splice(0, 2, ...windows.pages.filter((each) => !each.isClosed()), page);
+    return page;
+  };
+  return { windows, owner, wire, open };
+}
+
+const deleteNote = () => {
+  const { editorController: editor } = hands.main;
+  const note = editor.getComponentByCId('QZ_Note2');
+  if (note) editor.editManager.deleteComponent([note]);
+};
+const deleteCard = () => {
+  const board = hands.main.editorController.getComponentByCId('QZ_Kanban_ID') as QZ_Kanban_ID;
+  hands.edit([board], () => board.change('deletecard', { cardId: board.document?.columns[0]?.cards[0]?.id ?? '' }));
+};
+const writeInBoth = () => {
+  const { editorController: editor } = hands.main;
+  editor.getComponentByCId('QZ_Note2')?.e2xml.addPropSingle('text', 'Tea for all of us');
+  const board = editor.getComponentByCId('QZ_Kanban_ID') as QZ_Kanban_ID;
+  const cardId = board.document?.columns[0]?.cards[0]?.id ?? '';
+  hands.edit([board], () => board.change('updatecard', { cardId, card: { title: 'Tea for all of us' } }));
+};
+
+test.for([
+  ['a note', 'goes on', deleteNote],
+  ['a note', 'has closed meanwhile', deleteNote],
+  ['a card', 'goes on', deleteCard],
+  ['a card', 'has closed meanwhile', deleteCard],
+  ['a note', 'has closed long ago', deleteNote],
+] as const)(
+  'whoever deletes %s during an outage, in a window that %s, is offered what others have written there, though they have left',
+  async ([, ending, remove]) => {
+    const { windows, owner, wire, open } = await start();
+    let grace = await open();
+    await windows.quiet();
+    wire.cut();
+    await grace.waitForFunction(() => hands.main.rtc?.socketDisconnected);
+    await grace.evaluate(remove);
+    if (ending !== 'goes on') {
+      await grace.evaluate(() => hands.main.editorController.keepDrafts());
+      await grace.close();
+    }
+    await owner.evaluate(writeInBoth);
+    await owner.evaluate(() => hands.main.editorController.saveProject());
+    await owner.close();
+    wire.mend();
+    if (ending !== 'goes on') grace = await open(grace.context());
+    else windows.pages.splice(0, 2, grace);
+    await expect.poll(() => grace.evaluate(() => hands.apart.drawer())).toEqual([expect.stringContaining('Tea for all of us')]);
+    await windows.quiet();
+    // The deletion holds, for all.
+    expect((await grace.evaluate(() => hands.apart.board())).split('Tea for all of us')).toHaveLength(2);
+  },
+);
