@@ -107,6 +107,8 @@ export interface ClientEvents extends QueryReplies {
 export interface ServerEvents extends QueryEvents, PersonaEvents, ReplyEvents {
   updatemsg(handshakeName: string, message: RoomMessage): void;
   presence(presence: RoomPresence): void;
+  /** Told to each new connection: another name than before says that the service has gone back to an earlier state, or has lost data. */
+  dataname(name: string): void;
   /** The user may do more or less than when the window joined. */
   rights(right: JoinedRight): void;
   'comp-gen-progress'(progress: GenerationProgress): void;

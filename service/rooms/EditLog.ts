@@ -8,6 +8,11 @@ const keptEdits = 2000;
 export class EditLog {
   constructor(private readonly database: Database) {}
 
+  /** The data goes by this name until it goes back to an earlier state, or is mended. */
+  get dataName(): string {
+    return this.database.get<{ name: string }>('SELECT name FROM dataName')?.name ?? '';
+  }
+
   /** The newest edit of a project. */
   last(projectId: string): number {
     return this.database.get<{ seq: number }>('SELECT seq FROM rooms WHERE projectid = ?', projectId)?.seq ?? 0;
@@ -209,6 +214,9 @@ export const editTables: Tables = {
     UPDATE savedDocuments AS saved SET seq = (
       SELECT coalesce(max(seq), 0) FROM roomEdits WHERE projectid = saved.projectid AND document = saved.document AND edit ->> 'cmd' = 'replaced'
     ) WHERE seq > (SELECT seq FROM rooms WHERE projectid = saved.projectid);`,
+  'the data has a name': `
+    CREATE TABLE dataName (name TEXT NOT NULL);
+    INSERT INTO dataName (name) VALUES (hex(randomblob(8)));`,
 };
 
 /**
@@ -223,4 +231,5 @@ export const editRepairs = [
     (SELECT coalesce(max(seq), 0) FROM savedDocuments WHERE projectid = rooms.projectid)
   )`,
   'UPDATE rooms SET removed = seq',
+  'UPDATE dataName SET name = hex(randomblob(8))',
 ];

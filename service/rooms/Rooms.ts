@@ -211,6 +211,7 @@ export class Rooms {
   }
 
   private listen(socket: RoomSocket): void {
+    socket.emit('dataname', this.service.edits.dataName);
     // Each request that waits hears of the end of the connection.
     socket.setMaxListeners(0);
     socket.use((_event, next) => {

@@ -31,3 +31,29 @@ test('after the way back from a backup a window that was away shows what the oth
   expect(await windows.differences(() => [])).toEqual([]);
   expect(await grace.evaluate(() => hands.apart.board())).toContain('Others go on 4');
 });
+
+test('a board that was made after the backup is offered by the windows that show it, and wherever their user goes then', async () => {
+  const windows = await Windows.start(stage, { drawingType: 'mindcove' });
+  onTestFinished(() => windows.end());
+  const goBack = await windows.backUp();
+  const { projects, user } = windows;
+  const data = '<qzproject><page eid="first" pageName="First"></page></qzproject>';
+  await projects.create(user, { id: 'later', title: 'Later', projectType: 'uidrawing', drawingType: 'mindcove', data });
+  const open = (id: string) => ({ id, company: user.company });
+  const given = { service: windows.url, user: JSON.stringify(user), seed: '1', drawingType: 'mindcove' };
+  const window = await stage.openWindow(given);
+  onTestFinished(() => window.context().close());
+  await window.evaluate(({ id, company }) => hands.open(id, company), open('later'));
+  await window.evaluate(async () => {
+    const { editorController: editor } = hands.main;
+    await editor.invokeComponent('QZ_Note2', 'new_noundo', 0, 0, { values: { text: 'Written after the backup' }, noselectcomp: true });
+    await editor.saveProject();
+  });
+  await goBack();
+  const isOffered = [expect.stringContaining('Written after the backup')];
+  await expect.poll(() => window.evaluate(() => hands.apart.drawer())).toEqual(isOffered);
+  await window.close();
+  const next = await stage.openWindow(given, window.context());
+  await next.evaluate(({ id, company }) => hands.open(id, company), open('project'));
+  await expect.poll(() => next.evaluate(() => hands.apart.drawer())).toEqual(isOffered);
+});

@@ -8,6 +8,8 @@ export interface KeptWork {
   readonly user: string;
   /** The open project that it belongs to, or the file of this machine; empty for all other pages. */
   readonly project: string;
+  /** Its project does not open for the user any more: it is offered wherever they are. */
+  readonly isHomeless?: boolean;
   /** What it is, as its owner calls it: "Comment". */
   readonly name: string;
   readonly words: string;
@@ -91,7 +93,7 @@ export async function keptHere(): Promise<KeptWork[]> {
   const limit = oldestDay() * day;
   const old = all.filter(({ date }) => date < limit);
   for (const { id } of old) void letGo(id);
-  const here = all.filter((kept) => kept.user === user && kept.project === project && !isOpen(kept) && !old.includes(kept));
+  const here = all.filter((kept) => kept.user === user && (kept.project === project || kept.isHomeless) && !isOpen(kept) && !old.includes(kept));
   const read = await Promise.all(here.map((kept) => ('content' in kept ? unseal(kept, passwordNow()) : kept)));
   return read.filter((kept) => kept !== undefined).toSorted((one, other) => other.date - one.date);
 }

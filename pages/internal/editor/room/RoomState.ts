@@ -42,6 +42,9 @@ export class RoomState {
   isSignedOut = false;
   /** Why the user may not be in the room any more. */
   refusal = '';
+  /** The state of the service's data, by its name, and whether that is another than when this window was last in the room. */
+  dataName = '';
+  isSetBack = false;
   /** The service has let this window in, at least once. */
   wasIn = false;
   /** The sessions that this window had when it went offline, the oldest first. */

@@ -38,6 +38,10 @@ export const connectingOperations = {
     socket.on('updatemsg', (name, message) => this.handleMessage(name, message));
     socket.on('presence', (presence) => this.showPresence(presence));
     socket.on('rights', (right) => this.handleRights(right));
+    socket.on('dataname', (name) => {
+      this.isSetBack ||= this.dataName !== '' && name !== this.dataName;
+      this.dataName = name;
+    });
     answerQueries(this);
     hearPersonas(this);
     hearProgress(this);
@@ -69,6 +73,7 @@ export const connectingOperations = {
       return;
     }
     this.wasIn = true;
+    this.isSetBack = false;
     this.refusal = '';
     this.followRole(reply);
     this.catchUp();

@@ -126,10 +126,15 @@ export const roomFetchingOperations = {
     editor.redraw();
   },
 
+  /** All pages that are at hand, whichever of them shows. */
+  get loadedPages(): QZ_Page[] {
+    return [...this.pages.keys()].filter(({ loaded }) => loaded);
+  },
+
   /** Too much was missed: all is fetched again, other pages than the open one when they are next shown. */
   fetchAll(seq: number): void {
     const isSetBack = seq < this.arrived || seq - this.arrived > longestAbsence;
-    if (isSetBack) this.offerShown([...this.pages.keys()].filter(({ loaded }) => loaded));
+    if (isSetBack) this.offerShown(this.loadedPages);
     this.arrived = seq;
     this.shown = seq;
     for (const early of this.early.keys()) if (early <= seq) this.early.delete(early);

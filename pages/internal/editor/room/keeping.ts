@@ -57,9 +57,9 @@ export const workKeepingOperations = {
     return loseWork(this.editor, reason, losses);
   },
 
-  /** The service knows less than these pages show, as after the way back from a backup. */
-  offerShown(pages: readonly QZ_Page[], reason = wentBack): string | undefined {
-    const losses = pages.flatMap((page) => page.childComponents.data.map((component) => lossOf(page, component, [], false)));
+  /** The service knows less than these pages show, as after the way back from a backup. With `isFinal` what still shows says nothing. */
+  offerShown(pages: readonly QZ_Page[], reason = wentBack, isFinal = false): string | undefined {
+    const losses = pages.flatMap((page) => page.childComponents.data.map((component) => lossOf(page, component, [], isFinal)));
     return loseWork(this.editor, reason, losses, reason === wentBack);
   },
 

@@ -12,6 +12,8 @@ import type { RoomController } from './RoomController.ts';
 
 const accessTime = 5000;
 
+const newerThanService = 'The service went back to a state from before this project';
+
 const onlyLooking = 'You can only look at this project now.';
 
 /** Follows the user's role in the project, which can change while the window is open. */
@@ -47,6 +49,8 @@ export const roleOperations = {
     void this.editor.keepDrafts();
     if (isTextField(focusedElement())) leaveReadonly(this.editor, reason);
     this.giveUpWork(this.own.all, reason, true);
+    // What is newer than the state to which the service went back is in no other place than its windows.
+    if (this.isSetBack) this.offerShown(this.loadedPages, newerThanService, true);
     this.editor.takeRole('Reviewer');
     this.endEditing();
     this.editor.redraw();

@@ -73,7 +73,12 @@ class LostWork {
   private keep(): void {
     const words = this.losses.map((loss) => loss.words.trim()).filter(Boolean);
     const copied = this.copied;
-    void leaveWords(this.reason, words.join('\n\n'), { id: this.id, ...(copied && { copied }) });
+    void leaveWords(this.reason, words.join('\n\n'), {
+      id: this.id,
+      ...(copied && { copied }),
+      // Whoever may not open the project any more would never see its drawer.
+      isHomeless: Boolean(qz_main.rtc?.refusal),
+    });
   }
 
   private tell(): void {
