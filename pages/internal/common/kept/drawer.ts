@@ -93,7 +93,9 @@ export async function keptHere(): Promise<KeptWork[]> {
   const limit = oldestDay() * day;
   const old = all.filter(({ date }) => date < limit);
   for (const { id } of old) void letGo(id);
-  const here = all.filter((kept) => kept.user === user && (kept.project === project || kept.isHomeless) && !isOpen(kept) && !old.includes(kept));
+  const here = all.filter(
+    (kept) => kept.user === user && (kept.project === project || kept.isHomeless) && !isOpen(kept) && !old.includes(kept),
+  );
   const read = await Promise.all(here.map((kept) => ('content' in kept ? unseal(kept, passwordNow()) : kept)));
   return read.filter((kept) => kept !== undefined).toSorted((one, other) => other.date - one.date);
 }

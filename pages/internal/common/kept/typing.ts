@@ -112,7 +112,11 @@ export async function keepTyped(): Promise<void> {
  * Keeps words that have lost their place: they are offered to the user until they have them elsewhere, or throw them away. Under the same
  * `id` they take the place of those before.
  */
-export async function leaveWords(name: string, words: string, more: Partial<Pick<KeptWork, 'id' | 'copied' | 'file' | 'isHomeless'>> = {}): Promise<void> {
+export async function leaveWords(
+  name: string,
+  words: string,
+  more: Partial<Pick<KeptWork, 'id' | 'copied' | 'file' | 'isHomeless'>> = {},
+): Promise<void> {
   // A field tells what was written in it, and the page all that has gone with the field: that is one thing.
   const alike = [...left.values()].filter((kept) => kept.name === name && !kept.file);
   const isBare = !more.copied && !more.file;
