@@ -117,7 +117,11 @@ export class Dialog<Result> {
     this.#element.showModal();
     // One that scrolls takes the focus itself.
     const body = this.#element.querySelector('.qz-dialog-body');
-    if (body && document.activeElement === body) body.querySelector<HTMLElement>(':is(input, textarea):enabled')?.focus();
+    if (!body || document.activeElement !== body) return;
+    const field = body.querySelector<HTMLElement>(':is(input, textarea):enabled');
+    if (field) field.focus();
+    // What is only there to be read would else be its own name, and be read in one go.
+    else Object.assign(body, { role: 'document', ariaLabel: title });
   }
 
   #draw(): void {

@@ -6,6 +6,7 @@ import { problemText, tellProblem } from '#common/problems.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { QZ_TeamMember } from '#common/records/members.ts';
 import { isValidEmailAddress } from '#common/utils/text.ts';
+import { announce } from '#common/widgets/announce.ts';
 import { checkBox, dropDown, toolButton } from '#common/widgets/fields/choices.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { confirm } from '#common/widgets/questions.ts';
@@ -122,7 +123,10 @@ export class Invitations {
       const typed = this.text;
       const failures = new Map<string, string>();
       for (const email of emails) await this.add(email).catch((error) => failures.set(email, problemText(error)));
-      void this.tellOfMails(emails.filter((email) => !failures.has(email)));
+      const added = emails.filter((email) => !failures.has(email));
+      // Others see them in the list.
+      if (added.length > 0) announce(`Invited ${added.join(', ')}`);
+      void this.tellOfMails(added);
       if (this.text === typed) this.text = [...failures.keys()].join(', ');
       this.picked.clear();
       this.showsTeam = false;

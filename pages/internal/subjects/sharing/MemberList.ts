@@ -76,7 +76,7 @@ export class MemberList {
     const remark = (QZ_UserSession.isUser(userid) && 'You') || (isInvited && 'Invited') || (isRestricted && 'Restricted') || '';
     const open = ({ currentTarget }: Event) => this.openMemberMenu(currentTarget as HTMLElement, member);
     const role = this.members.canManage(member)
-      ? html`<button class="qz-btn is-plain" aria-haspopup="menu" @click=${open}>${type}${icon('chevron-down')}</button>`
+      ? html`<button class="qz-btn is-plain" aria-haspopup="menu" aria-description=${displayName(member)} @click=${open}>${type}${icon('chevron-down')}</button>`
       : html`<span class="qz-quiet sharing-role">${type}</span>`;
     const permissions =
       this.restricting?.userid === userid && type === this.restricting.type ? this.permissions(this.restricting) : nothing;

@@ -40,6 +40,7 @@ test('a mistyped address stays in the field with the reason, and the others are 
   await expect.poll(() => field.value).toBe('bob@x');
   expect(addCollaborator.mock.calls).toEqual([['ann@x.org', 'Editor']]);
   await expect.poll(() => root.querySelector('[role="alert"]')?.textContent).toContain('Enter a valid email');
+  await expect.poll(() => document.querySelector('.qz-unseen[role="status"]')?.textContent).toBe('Invited ann@x.org');
 });
 
 test('the options of an embed follow its slug after a question mark', () => {
