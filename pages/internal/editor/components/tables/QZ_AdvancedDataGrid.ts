@@ -214,14 +214,15 @@ export class QZ_AdvancedDataGrid
     const texts = this.generatedContent;
     if (type === 'row')
       return { id: `row ${id}`, words: [`Row ${row + 1}`, ...(texts[row] ?? [])].filter(Boolean).join(', '), kind: 'selection' };
-    const heading = this.showHeader && row > 0 && texts[0]?.[column];
     if (type === 'column')
       return { id: `column ${id}`, words: [`Column ${column + 1}`, texts[0]?.[column]].filter(Boolean).join(', '), kind: 'selection' };
-    return {
-      id,
-      words: [texts[row]?.[column] || 'empty', heading, `row ${row + 1}, column ${column + 1}`].filter(Boolean).join(', '),
-      kind: 'cell',
-    };
+    return { id, words: `${texts[row]?.[column] || 'empty'}, ${this.placeWords(at)}`, kind: 'cell' };
+  }
+
+  /** Where a cell lies, for those who hear it: "Role, row 2, column 2". */
+  placeWords({ row, column }: GridPlace): string {
+    const heading = this.showHeader && row > 0 && this.generatedContent[0]?.[column];
+    return [heading, `row ${row + 1}, column ${column + 1}`].filter(Boolean).join(', ');
   }
 
   itemsAround(item: string): string[] {

@@ -15,7 +15,6 @@ export class CellWriting {
     className: 'editor-cell-text',
     contentEditable: 'plaintext-only',
     role: 'textbox',
-    ariaLabel: 'Cell',
     dir: 'auto',
   });
   private readonly end = new AbortController();
@@ -30,6 +29,8 @@ export class CellWriting {
     onClose: () => void,
   ) {
     const { field } = this;
+    const at = table.placeOf(id);
+    field.ariaLabel = `Cell ${at ? table.placeWords(at) : ''}`;
     const cell = table.cells.flat().find((cell) => cell.id === id);
     this.stored = field.textContent = cell ? gridCellText(cell) : '';
     table.renderNow();

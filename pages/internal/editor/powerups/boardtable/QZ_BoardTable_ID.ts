@@ -259,13 +259,18 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
     if (!selected || !table) return undefined;
     const [row, field] = [findRow(table, selected.rowId), this.fieldOf(selected)];
     if (!row || !field) return undefined;
-    const number = `row ${table.rows.indexOf(row) + 1}`;
-    const name = field.name || 'Unnamed';
+    const { name, number } = this.placeWords(selected);
     const id = [selected.type, row.id, field.id].join(' ');
     if (selected.type === 'field') return { id, words: name, kind: 'field' };
     const [, values = []] = gridOfTable({ ...table, rows: [row] }, this.people);
     if (selected.type === 'row') return { id, words: [number, ...values.filter(Boolean)].join(', '), kind: 'row' };
     return { id, words: [values[table.cols.indexOf(field)] || 'empty', name, number].join(', '), kind: 'cell' };
+  }
+
+  /** Where a cell lies, for those who hear it: its field and "row 2". */
+  placeWords(cell: OfCell): { readonly name: string; readonly number: string } {
+    const at = this.document?.rows.findIndex(({ id }) => id === cell.rowId) ?? 0;
+    return { name: this.fieldOf(cell)?.name || 'Unnamed', number: `row ${at + 1}` };
   }
 
   select(selected: TableSelection | undefined): void {

@@ -20,7 +20,6 @@ export class TableCellField {
   readonly element = Object.assign(document.createElement('textarea'), {
     className: 'boardtable-field',
     rows: 1,
-    ariaLabel: 'Cell',
     dir: 'auto',
   });
   private readonly end = new AbortController();
@@ -45,6 +44,8 @@ export class TableCellField {
     this.step = new OneStep(isAdded ? table.onPage?.undo.at(-1) : undefined);
     const { element } = this;
     const { signal } = this.end;
+    const { name, number } = table.placeWords(cell);
+    element.ariaLabel = `${noteId ? 'Note' : 'Cell'} ${name}, ${number}`;
     // A number stands with all its digits, however it is shown.
     this.first = this.stored = element.value = this.present.trim() === '' ? '' : this.present;
     this.type = table.fieldOf(cell)?.type;

@@ -14,10 +14,11 @@ import { settleFormula } from './formulas/settle-formula.ts';
 import { pressSheetKeyWhileWriting } from './keys.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
 import { hasSameLines } from './SheetSelection.ts';
+import { nameOfField } from './telling.ts';
 
 /** What somebody writes in a cell, until they leave it. All of it is one undo step. */
 export class SheetCellField {
-  readonly element = Object.assign(document.createElement('textarea'), { className: 'sheet-field', rows: 1, ariaLabel: 'Cell' });
+  readonly element = Object.assign(document.createElement('textarea'), { className: 'sheet-field', rows: 1 });
   readonly entry = new FormulaEntry(this.element);
   private readonly end = new AbortController();
   private readonly step = new OneStep();
@@ -36,6 +37,7 @@ export class SheetCellField {
   ) {
     const { element } = this;
     const { signal } = this.end;
+    element.ariaLabel = nameOfField(spreadsheet, sheet, { row, col });
     this.lines = lineNames(sheet);
     [this.row, this.col] = [this.lines.rows[row] ?? '', this.lines.cols[col] ?? ''];
     this.first = this.stored = element.value = String(sheet.data[getCellId(row, col)] ?? '');

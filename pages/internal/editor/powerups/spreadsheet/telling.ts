@@ -1,6 +1,6 @@
 import type { Told } from '#common/widgets/tell-selected.ts';
-import { getCellId, getColumnName } from '#contract/powerups/spreadsheet/cells.ts';
-import { isNumeric } from '#contract/powerups/spreadsheet.ts';
+import { type CellPlace, getCellId, getColumnName } from '#contract/powerups/spreadsheet/cells.ts';
+import { isNumeric, type Worksheet } from '#contract/powerups/spreadsheet.ts';
 import { shownValue } from './draw-grid.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
 
@@ -25,7 +25,15 @@ export function toldCells(spreadsheet: QZ_Spreadsheet_ID): Told | undefined {
       kind: 'selection',
     };
   }
-  const head = shownValue(spreadsheet, sheet, getCellId(0, cell.col));
-  const heading = cell.row > 0 && !isNumeric(head) && head;
+  const heading = headingOf(spreadsheet, sheet, cell);
   return { id, words: [id, shownValue(spreadsheet, sheet, id) || 'empty', heading].filter(Boolean).join(', '), kind: 'cell' };
+}
+
+/** What the field is called in which somebody writes a cell: "Cell B4, Amount". */
+export const nameOfField = (spreadsheet: QZ_Spreadsheet_ID, sheet: Worksheet, cell: CellPlace): string =>
+  [`Cell ${getCellId(cell.row, cell.col)}`, headingOf(spreadsheet, sheet, cell)].filter(Boolean).join(', ');
+
+function headingOf(spreadsheet: QZ_Spreadsheet_ID, sheet: Worksheet, { row, col }: CellPlace): string | false {
+  const head = shownValue(spreadsheet, sheet, getCellId(0, col));
+  return row > 0 && !isNumeric(head) && head;
 }
