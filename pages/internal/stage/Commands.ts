@@ -6,6 +6,7 @@ import { grain } from './moving.ts';
 import type { Flag, OrderStep, SceneEdits, Thing } from './Scene.ts';
 import { isMovable } from './Selection.ts';
 import type { Stage } from './Stage.ts';
+import { withNext } from './with-next.ts';
 
 /** Things that move as one, and the box around them. */
 interface Block {
@@ -149,6 +150,12 @@ export class Commands<Document> {
     const at = all.findIndex(({ id }) => id === selection.ids[0]);
     const next = all.at(at < 0 ? (step > 0 ? 0 : -1) : (at + step) % all.length);
     if (next) selection.select([next.id]);
+  }
+
+  selectNextToo(step: 1 | -1): void {
+    const { selection } = this.stage;
+    const free = selection.reachable.filter(({ isLocked }) => !isLocked).map(({ id }) => id);
+    selection.select(withNext(free, selection.ids, step));
   }
 
   /** A group moves as one. */

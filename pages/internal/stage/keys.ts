@@ -13,6 +13,8 @@ export const stageKeys: Keys = {
   ...keyTable(nudgeCommands(nudge)),
   'Alt+ArrowRight': ({ commands }) => commands.selectNext(1),
   'Alt+ArrowLeft': ({ commands }) => commands.selectNext(-1),
+  'Alt+Shift+ArrowRight': ({ commands }) => commands.selectNextToo(1),
+  'Alt+Shift+ArrowLeft': ({ commands }) => commands.selectNextToo(-1),
   'Ctrl+l': ({ commands }) => commands.setFlag('locked', true),
   ...keyTable<Stage>(Object.values(stageCommands)),
 };

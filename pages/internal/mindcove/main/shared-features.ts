@@ -1,6 +1,7 @@
 import { nothing } from 'lit';
 import { toolButton } from '#common/widgets/controls.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
+import { openPanelByKey } from '#editor/canvas/view/side-panels.ts';
 import { aiTools } from '#editor/features/ai-tools/feature.ts';
 import { shapes } from '#editor/features/artwork/feature.ts';
 import { exporting } from '#editor/features/export/feature.ts';
@@ -33,7 +34,7 @@ function fromMenu(feature: Feature): Feature {
   if (!feature.panel) return feature;
   const { key, ...panel } = feature.panel;
   const { id, title: label, icon, isOffered = () => true } = panel;
-  const project = (editor: EditorController) => [isOffered(editor) && { label, icon, run: () => editor.openNavBar(id) }];
+  const project = (editor: EditorController) => [isOffered(editor) && { label, icon, run: () => openPanelByKey(editor, id) }];
   return { ...feature, panel, menus: { project } };
 }
 

@@ -170,6 +170,7 @@ export const keyboardOperations = {
 
   /** One step out: of a floating side, of the group that is being edited, then of the selection. */
   stepOut(): void {
+    this.frameBeforeTool = null;
     if (this.sidebarShow && this.isSideFloating) this.foldFloatingSide();
     else if (this.currentGroupEdit) this.closeGroupEditing();
     else this.clearSelection();

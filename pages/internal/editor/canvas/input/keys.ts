@@ -1,7 +1,7 @@
 import { nudgeCommands } from '#stage/Nudge.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import type { EditorController } from '../EditorController.ts';
-import { selectNext } from '../selection/selection.ts';
+import { selectNext, selectNextToo } from '../selection/selection.ts';
 import { takeHand } from '../view/zoom.ts';
 import { canvasCommands, zoomCommands } from './canvas-commands.ts';
 import { type EditorCommand, keysOf } from './command.ts';
@@ -18,6 +18,8 @@ export const movingCommands = [
   { label: 'Select the first element', keys: ['Enter'], run: (editor) => selectNext(editor, 1) },
   { label: 'Select the next element', keys: ['Alt+ArrowRight'], run: (editor) => selectNext(editor, 1) },
   { label: 'Select the element before', keys: ['Alt+ArrowLeft'], run: (editor) => selectNext(editor, -1) },
+  { label: 'Select the next element, too', keys: ['Alt+Shift+ArrowRight'], run: (editor) => selectNextToo(editor, 1) },
+  { label: 'Select the element before, too', keys: ['Alt+Shift+ArrowLeft'], run: (editor) => selectNextToo(editor, -1) },
   { label: 'Go into what is selected', keys: ['Enter'], works: 'selection', run: (editor) => editor.openItem(editor.selectedItems[0]) },
   { label: 'Go one step out', keys: ['Escape'], run: (editor) => editor.stepOut() },
   ...nudgeCommands<EditorController>(({ nudge }, x, y) => nudge.move(x, y)).map((command) => ({ ...command, works: 'selection' as const })),

@@ -104,6 +104,18 @@ test('Alt with an arrow leads to what is locked too, and says so', async () => {
   await expect.poll(read).toBe('Rectangle, locked');
 });
 
+test('with Shift, too, more is selected by keys than one thing, and the way back takes that out again', async () => {
+  const [first, second, third] = [await box(100, 100), await box(300, 100), await box(500, 100)];
+  canvas.editor.selectItems([first]);
+  const select = async (key: string) => {
+    await userEvent.keyboard(`{Alt>}{Shift>}{${key}}{/Shift}{/Alt}`);
+    return canvas.editor.selectedItems;
+  };
+  expect(await select('ArrowRight')).toEqual([first, second]);
+  expect(await select('ArrowRight')).toEqual([first, second, third]);
+  expect(await select('ArrowLeft')).toEqual([first, second]);
+});
+
 test('the label of the selection says the place while that is moved, and else the size', async () => {
   await box(100, 100);
   const label = () => document.querySelector('.editor-size')?.textContent;

@@ -1,4 +1,5 @@
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
+import { withNext } from '#stage/with-next.ts';
 import { isGroup, isLocked, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';
@@ -112,9 +113,19 @@ export function toggleSelected(editor: EditorController, item: Owner): void {
 export function selectNext(editor: EditorController, step: 1 | -1): void {
   const [item, other] = editor.selectedItems;
   const next = itemAfter(editor.shownItems, other ? null : item, step);
-  if (!next) return;
-  editor.selectItems([next]);
-  editor.scrollToComponent(next);
+  if (next) selectByKey(editor, [next], next);
+}
+
+/** The item above the one selected last joins the selection, with -1 the one below. */
+export function selectNextToo(editor: EditorController, step: 1 | -1): void {
+  const items = withNext(selectableItems(editor), editor.selectedItems, step);
+  const last = items.at(-1);
+  if (last) selectByKey(editor, items, last);
+}
+
+function selectByKey(editor: EditorController, items: readonly Owner[], last: Owner): void {
+  editor.selectItems(items);
+  editor.scrollToComponent(last);
   // What is selected is told to whoever has the keys of the canvas.
   if (document.activeElement === document.body) focusCanvas(document.body);
 }
