@@ -1,7 +1,9 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
-import { openProject } from './harness/open-project.ts';
+import { makeProject, openProject } from './harness/open-project.ts';
+import { openStranger } from './harness/open-stranger.ts';
 import { ScreenReader } from './harness/ScreenReader.ts';
 import { shareApplication } from './harness/share-application.ts';
 
@@ -37,6 +39,8 @@ const kinds: readonly (readonly [type: string, property: string, data: string, .
     ['ArrowDown', 'B2, empty, Amount | cell'],
     ['ArrowDown', 'B3, empty, Amount | cell'],
     ['ArrowDown', 'B4, 12, Amount | cell'],
+    ['"7', 'Cell B4, Amount | textbox'],
+    ['Escape', 'B4, 12, Amount | cell'],
     ['Delete', 'B4, empty, Amount | cell'],
     ['Control+z', 'B4, 12, Amount | cell', 'Undone'],
     ['Shift+ArrowDown', 'B4 to B5, 2 cells, at B5 | selection'],
@@ -47,7 +51,7 @@ const kinds: readonly (readonly [type: string, property: string, data: string, .
     '',
     '',
     ['ArrowDown', 'empty, Name, row 1 | cell'],
-    ['"Milk', 'Cell | textbox'],
+    ['"Milk', 'Cell Name, row 1 | textbox'],
     ['Enter', 'empty, Name, row 2 | cell'],
     ['ArrowUp', 'Milk, Name, row 1 | cell'],
     ['Control+Space', 'row 1, Milk | row'],
@@ -143,6 +147,8 @@ const kinds: readonly (readonly [type: string, property: string, data: string, .
     encodeDocument({ version: 1, page: 0, pages: [{ id: 'p', w: 400, h: 300, els }] }),
     ['Alt+ArrowRight', 'Open on Sunday | Text'],
     ['Alt+ArrowRight', 'Rectangle | element'],
+    ['Alt+Shift+ArrowLeft', '2 selected: Rectangle, Open on Sunday | selection'],
+    ['Alt+Shift+ArrowRight', 'Rectangle | element'],
     ['Control+a', '2 selected: Open on Sunday, Rectangle | selection'],
   ],
   [
@@ -204,6 +210,12 @@ test('a retrospective is held by keys and by what a screen reader reads alone', 
     ['Alt+ArrowRight', 'Went well | Section'],
     ['Control+v', 'Good team, in Went well | Note', 'Pasted Good team'],
     ['Shift+ArrowRight', 'Good team, in Went well | Note', 'Moved to'],
+    ['Control+d', 'Good team, in Went well | Note', 'Duplicated Good team'],
+    ['Alt+Shift+ArrowLeft', '2 selected: Good team, Good team | selection'],
+    ['Control+g', 'Good team, Good team, in Went well | Group', 'Grouped'],
+    ['Control+z', '2 selected: Good team, Good team | selection', 'Undone'],
+    ['Escape', page],
+    ['Alt+ArrowLeft', 'Good team, in Went well | Note'],
     ['Escape', page],
     ['c', page, 'Click where the pin should go, or press Enter'],
     ['Enter', 'Add a comment, @ to mention | textbox'],
@@ -211,6 +223,11 @@ test('a retrospective is held by keys and by what a screen reader reads alone', 
     ['Enter', 'Reply, @ to mention | textbox'],
     ['Escape', page],
     ['Alt+ArrowLeft', 'I agree, on Good team | Comment'],
+    ['Escape', page],
+    // What was selected before takes what comes next, until one has stepped out of it.
+    ['Alt+ArrowRight', 'Went well | Section'],
+    ['Control+2', 'Search components | searchbox'],
+    ['Escape', page],
     ['Escape', page],
     ...add('upvote', 'Upvote ideas', ['Enter', 'Ideas | Upvote ideas'], ['Enter', 'Text | textbox']),
     ['Tab', 'Add an idea | textbox'],
@@ -221,6 +238,37 @@ test('a retrospective is held by keys and by what a screen reader reads alone', 
     ['Escape', 'Ideas, votes: More tests 1 | Upvote ideas'],
     ['Delete', page, 'Deleted Ideas'],
     ['Control+z', 'Ideas, votes: More tests 1 | Upvote ideas', 'Undone'],
+  ]);
+});
+
+test('a visitor ticks boxes and reads what lies in power-ups by keys, and comes out again', async () => {
+  const app = await shareApplication();
+  const data = encodeDocument({ data: { A1: 'Amount', A2: '12' }, rows: 10, cols: 8 });
+  const component = (type: string, y: number, height: number, property = '') =>
+    `<component type="${type}" eid="${type}" cid="${type}" x="40" y="${y}" w="600" h="${height}"><settings>${property}</settings></component>`;
+  const { user, project } = await makeProject(app, [
+    component('QZ_CheckBox2', 0, 30, '<property name="text" type="String">Send news</property>'),
+    component('QZ_Spreadsheet_ID', 40, 300, `<property name="spreadsheetData" type="String">${data}</property>`),
+    component('QZ_Calendar_ID', 400, 400),
+  ]);
+  const { id } = project;
+  const projects = (await app.service()).manager<QZ_ProjectManager>('QZ_ProjectManager', user);
+  await projects.updateProjectPublic(user, { id, share: true }, null);
+  const stranger = await openStranger();
+  await stranger.goto(`${await app.serviceUrl()}view/${id}`);
+  await stranger.waitForFunction(() => globalThis.qz_main?.editorController?.pageloaded);
+  await work(stranger, await ScreenReader.of(stranger), [
+    ['Tab…', 'Send news | checkbox | checked'],
+    ['Space', 'Send news | checkbox'],
+    ['Tab', 'Spreadsheet | button'],
+    ['Enter', 'Spreadsheet | application'],
+    ['ArrowDown', 'A1, Amount | cell'],
+    ['ArrowDown', 'A2, 12, Amount | cell'],
+    ['Escape', 'Spreadsheet | button'],
+    ['Tab', 'Event calendar | button'],
+    ['Enter', 'Event calendar | application'],
+    ['Tab', 'Previous | button'],
+    ['Escape', 'Event calendar | button'],
   ]);
 });
 

@@ -37,8 +37,8 @@ export class ScreenReader {
     const read = active ? nodes.find(({ backendDOMNodeId }) => backendDOMNodeId === active.backendDOMNodeId) : focused;
     if (!read) return 'nothing';
     const kind = propertyOf(read, 'roledescription') ?? read.role?.value;
-    const isPressed = propertyOf(read, 'pressed') === 'true';
-    return [read.name?.value, kind, isPressed && 'pressed', read.description?.value].filter(Boolean).join(' | ');
+    const isOn = (state: string) => propertyOf(read, state) === 'true' && state;
+    return [read.name?.value, kind, isOn('pressed'), isOn('checked'), read.description?.value].filter(Boolean).join(' | ');
   }
 
   /** What live regions say now. */

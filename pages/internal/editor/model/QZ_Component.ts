@@ -34,6 +34,15 @@ export interface Viewed {
   readonly target?: string;
 }
 
+/** A check box or a radio button in a drawing. */
+export interface TickBox {
+  readonly role: 'checkbox' | 'radio';
+  readonly isTicked: boolean;
+  readonly element: Element;
+  /** Its position in a list of several. */
+  readonly item?: number;
+}
+
 /** Text that somebody was writing in a component whose place another one takes. */
 export interface LeftWriting {
   /** What they lose where that is gone, too. */
@@ -292,11 +301,14 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   /** What keys do inside it, for the list of them. */
   listKeys?(): readonly ListedKey[];
 
-  /** Gives the keys to what runs in it, for those who play the page or only look. */
-  goInside?(): void;
+  /** Gives the keys to what lies in it, for those who play the page or only look. */
+  goInside?(): Promise<void>;
 
   /** What it shows after such a click by a player or viewer; nothing where that chooses nothing. */
   playClick?(event: MouseEvent): Viewed | undefined;
+
+  /** What such a click can tick in it. */
+  tickBoxes?(): readonly TickBox[];
 
   /** Handles a click at this place of the window that has selected the component on a board. */
   takeClick?(place: { readonly clientX: number; readonly clientY: number }): void;

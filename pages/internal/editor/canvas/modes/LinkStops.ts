@@ -1,16 +1,17 @@
 import './modes.css';
-import { html, render } from 'lit';
+import { html, nothing, render } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
 import { styleMap } from 'lit/directives/style-map.js';
 import type { Box } from '#common/utils/geometry.ts';
 import { announce } from '#common/widgets/announce.ts';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
-import { layerName, writtenText } from '../../components/base/layers.ts';
-import { isSameSource, linksOn, membersOf } from '../../components/base/link-sources.ts';
+import { kindTitleOf, layerName, writtenText } from '../../components/base/layers.ts';
+import { isSameSource, linksOn, membersOf, pageBox } from '../../components/base/link-sources.ts';
 import { playedBy } from '../../components/base/played.ts';
 import { inRows } from '../../model/in-rows.ts';
 import { type ActionSource, type EventId, isChange } from '../../model/interactions.ts';
 import { isGroup } from '../../model/PropertyStore.ts';
+import type { QZ_Component, TickBox } from '../../model/QZ_Component.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { type Follower, followers, type Redrawable } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
@@ -23,8 +24,10 @@ interface Player {
 
 interface Stop extends Box {
   readonly id: string;
-  readonly role: 'link' | 'button';
+  readonly role: 'link' | 'button' | TickBox['role'];
   readonly name: string;
+  /** Only a check box or a radio button is ticked or not. */
+  readonly isTicked?: boolean;
   readonly press: () => unknown;
   /** Come to by the Tab key, and left. */
   readonly reach?: () => unknown;
@@ -32,8 +35,9 @@ interface Stop extends Box {
 }
 
 /**
- * What can be pressed on a page that is played, as the Tab key goes through it in reading order: the links, and what runs in a frame. What
- * shows under a pointer shows for a link that has the focus. The stops lie over the page unseen, and a pointer goes through them.
+ * What can be pressed on a page that is played, as the Tab key goes through it in reading order: the links, what can be ticked, and what
+ * one goes into. What shows under a pointer shows for a link that has the focus. The stops lie over the page unseen, and a pointer goes
+ * through them.
  */
 export class LinkStops implements Follower {
   private readonly element = Object.assign(document.createElement('div'), { className: 'editor-link-stops' });
@@ -57,7 +61,11 @@ export class LinkStops implements Follower {
   renderNow(): void {
     const { editor, element } = this;
     const isFocused = element.contains(document.activeElement);
-    const stops = this.player.isPlaying ? inRows([...this.links, ...this.frames]) : [];
+    const { links } = this;
+    // What is a link, too, is pressed as that.
+    const ticks = this.ticks.filter(({ id }) => !links.some((link) => link.id === id));
+    const isOffered = this.player.isPlaying && !editor.focusMode;
+    const stops = isOffered ? inRows([...links, ...ticks, ...this.entrances]) : [];
     const idOf = ({ id }: Stop) => id;
     render(
       repeat(stops, idOf, (stop) => this.button(stop)),
@@ -91,16 +99,42 @@ export class LinkStops implements Follower {
     });
   }
 
-  private get frames(): Stop[] {
-    const components = this.editor.loadedPages.flatMap(({ childComponents }) => childComponents.data);
-    return components.flatMap((component) => {
-      const { x, y, width, height, cid, isShown, goInside } = component;
-      const name = `${layerName(component)}, ${component.kindTitle}`;
-      return goInside && isShown ? { x, y, width, height, id: cid, role: 'button', name, press: () => goInside.call(component) } : [];
+  private get components(): QZ_Component[] {
+    return this.editor.loadedPages.flatMap(({ childComponents }) => childComponents.data.filter(({ isShown }) => isShown));
+  }
+
+  private get ticks(): Stop[] {
+    return this.components.flatMap((component) =>
+      (component.tickBoxes?.() ?? []).map(({ element, item, role, isTicked }) => ({
+        ...pageBox(this.editor, element),
+        id: `${component.cid} ${item}`,
+        role,
+        isTicked,
+        name: wordsOf(element.textContent) || layerName(component),
+        press: () => clickOn(element),
+      })),
+    );
+  }
+
+  private get entrances(): Stop[] {
+    return this.components.flatMap((component) => {
+      const { x, y, width, height, cid, goInside } = component;
+      const [title, kind] = [layerName(component), kindTitleOf(component)];
+      const name = title === kind ? title : `${title}, ${kind}`;
+      return goInside ? { x, y, width, height, id: cid, role: 'button', name, press: () => this.enter(component) } : [];
     });
   }
 
-  private button({ x, y, width, height, role, name, press, reach, leave }: Stop): unknown {
+  /** What shows alone meanwhile leads back to its stop. */
+  private async enter(component: QZ_Component): Promise<void> {
+    await component.goInside?.();
+    this.editor.focusEnd?.signal.addEventListener('abort', () => {
+      this.renderNow();
+      this.element.querySelector<HTMLElement>(`[data-id="${CSS.escape(component.cid)}"]`)?.focus();
+    });
+  }
+
+  private button({ id, x, y, width, height, role, isTicked, name, press, reach, leave }: Stop): unknown {
     const place = (length: number) => `${length * this.editor.SCALE}px`;
     const click = (event: Event) => {
       event.stopPropagation();
@@ -110,7 +144,9 @@ export class LinkStops implements Follower {
     const keep = (event: KeyboardEvent) => (event.key === 'Enter' || event.key === ' ') && event.stopPropagation();
     return html`<button
       role=${role}
+      data-id=${id}
       aria-label=${name}
+      aria-checked=${isTicked ?? nothing}
       style=${styleMap({ left: place(x), top: place(y), width: place(width), height: place(height) })}
       @click=${click}
       @keydown=${keep}
@@ -120,6 +156,14 @@ export class LinkStops implements Follower {
   }
 }
 
+/** Presses what a pointer would meet in the middle of it. */
+function clickOn(element: Element): void {
+  const { left, top, width, height } = element.getBoundingClientRect();
+  element.dispatchEvent(new MouseEvent('click', { bubbles: true, clientX: left + width / 2, clientY: top + height / 2 }));
+}
+
+const wordsOf = (text?: string | null) => text?.replace(/[\s\u200b]+/g, ' ').trim();
+
 /** What one reads there, and where it leads. */
 function nameOf(link: ActionSource, editor: EditorController): string {
   const { owner, item } = link;
@@ -127,7 +171,7 @@ function nameOf(link: ActionSource, editor: EditorController): string {
     item === undefined || isGroup(owner)
       ? membersOf(owner).map(writtenText).join(' ')
       : owner.element.querySelector(`[data-item="${CSS.escape(item)}"]`)?.textContent;
-  const said = words?.replace(/\s+/g, ' ').trim() || layerName(owner);
+  const said = wordsOf(words) || layerName(owner);
   const [action] = playedBy(link, 'qz_event_mouseclick');
   const { type, pageid = '', compid = '', weburl } = action ?? {};
   const place = type === 'complink' ? editor.getComponentByLid(compid) : null;

@@ -62,7 +62,8 @@ export function isUnder(editor: EditorController, owner: Owner, event: MouseEven
 
 const isLink = (source: ActionSource) => eventIds.some((event) => playedBy(source, event).length > 0);
 
-function pageBox({ canvas, SCALE }: EditorController, element: Element): Box {
+/** The box of something drawn, in page units. */
+export function pageBox({ canvas, SCALE }: EditorController, element: Element): Box {
   const { left, top, width, height } = element.getBoundingClientRect();
   return { ...canvas.toPage({ clientX: left, clientY: top }, SCALE), width: width / SCALE, height: height / SCALE };
 }

@@ -43,6 +43,24 @@ test('who plays ticks check boxes and chooses options, and back in the editor al
   expect([chosen(), page.formXML(), QZ_ChangeManager.getCHANGED(), sent]).toEqual([[[0], [0]], stored, false, []]);
 });
 
+test('by keys one comes to each box and button, hears whether it is ticked, and ticks it', async () => {
+  await screen.viewport(1280, 800);
+  const { add } = await canvasAtHand(preview, choices);
+  await add('QZ_CheckBox2', { x: 20, y: 20, text: 'Send news' } as Partial<QZ_Component>);
+  await add('QZ_CheckboxGroup2', { x: 20, y: 80, text: 'Tea\nMilk' } as Partial<QZ_Component>);
+  await add('QZ_RadioButton2', { x: 20, y: 200, text: 'By post' } as Partial<QZ_Component>);
+  await add('QZ_RadioGroup', { x: 20, y: 260, text: 'Today\nTomorrow' } as Partial<QZ_Component>);
+  await screen.getByRole('button', { name: 'Play' }).click();
+  const stops = () =>
+    [...document.querySelectorAll('.editor-link-stops > button')].map((stop) => `${stop.role} ${stop.ariaLabel} ${stop.ariaChecked}`);
+  const before = ['checkbox Send news true', 'checkbox Tea true', 'checkbox Milk false', 'radio By post false', 'radio Today true'];
+  await expect.poll(stops).toEqual([...before, 'radio Tomorrow false']);
+  document.getElementById('qzclipboard')?.focus();
+  await userEvent.keyboard('{Tab} {Tab}{Enter}{Tab} {Tab} {Tab}{Tab} ');
+  const after = ['checkbox Send news false', 'checkbox Tea false', 'checkbox Milk true', 'radio By post true', 'radio Today false'];
+  await expect.poll(stops).toEqual([...after, 'radio Tomorrow true']);
+});
+
 const column = (names: string, x: number, y: number, step = 36) => [...names].map((name, index) => ({ name, x, y: y + index * step }));
 const row = (names: string, x: number, y: number, step = 150) => [...names].map((name, index) => ({ name, x: x + index * step, y }));
 

@@ -96,7 +96,12 @@ export class FocusController {
   bar(): unknown {
     const { editor } = this;
     if (!editor.focusMode) return nothing;
-    return html`<div class="qz-float focus-bar" role="toolbar" aria-label="Focus mode">
+    const leave = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape') return;
+      event.preventDefault();
+      editor.exitFocusMode();
+    };
+    return html`<div class="qz-float focus-bar" role="toolbar" aria-label="Focus mode" @keydown=${leave}>
       ${toolButton('Copy link', 'link', () => this.shareFocusMode())}
       <button class="qz-btn" @click=${() => editor.exitFocusMode()}>Exit focus<span class="qz-key">Esc</span></button>
     </div>`;

@@ -76,7 +76,8 @@ export abstract class Framed<Document = unknown, Table extends DocumentChanges<n
     this.view.focus();
   }
 
-  override goInside(): void {
+  /** It has the keys where it stands. */
+  override async goInside(): Promise<void> {
     this.view.focus();
   }
 

@@ -264,11 +264,19 @@ export abstract class Enterable extends QZ_Component {
 
   override startFocusMode(): void {
     this.presence.enter();
+    this.presence.nameGround();
     this.redraw();
   }
 
   override stopFocusMode(): void {
+    this.presence.nameGround();
     this.redraw();
+  }
+
+  /** Among all others on a page the Tab key passes what lies in it. */
+  override async goInside(): Promise<void> {
+    await this.editor.enterFocusMode(this);
+    this.presence.takeKeys();
   }
 
   override enter(layer: HTMLElement): void {

@@ -152,13 +152,19 @@ export class Presence {
       if (!editor.performGroupEditing(item.GROUPID)) return;
   }
 
+  /** Whoever hears where the keys are hears what they are in. */
+  nameGround(): void {
+    const { powerUp, isInUse } = this;
+    // A screen reader leaves its keys where they select something.
+    const role = powerUp.takesArrows ? 'application' : 'group';
+    Object.assign(powerUp.ground, isInUse ? { role, ariaLabel: toldOwner(powerUp).words } : { role: null, ariaLabel: null });
+  }
+
   private show(): void {
     const { editor, element, ground, isUnderlay } = this.powerUp;
     const { isEntered } = this;
     ground.classList.toggle('is-entered', isEntered);
-    // A screen reader leaves its keys where they select something.
-    const role = this.powerUp.takesArrows ? 'application' : 'group';
-    Object.assign(ground, this.isInUse ? { role, ariaLabel: toldOwner(this.powerUp).words } : { role: null, ariaLabel: null });
+    this.nameGround();
     // The handles and what lies over the component would be in the way.
     element.toggleAttribute('data-in-front', isEntered && !isUnderlay);
     editor.selectorResize.setVisible(!isEntered);

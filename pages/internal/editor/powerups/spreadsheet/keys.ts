@@ -99,8 +99,13 @@ const ofCells: Keys = {
 export function pressSheetKey(spreadsheet: QZ_Spreadsheet_ID, event: KeyboardEvent): void {
   const action = ofCells[keyName(event)];
   const isLetter = /^.$/u.test(event.key) && (event.getModifierState('AltGraph') || (!event.ctrlKey && !event.metaKey));
-  if (spreadsheet.selection.isEmpty) return;
-  if (action) {
+  const { selection } = spreadsheet;
+  if (selection.isEmpty) {
+    // Whoever only reads has come in without a cell.
+    if (!event.key.startsWith('Arrow')) return;
+    event.preventDefault();
+    selection.selectCell({ row: 0, col: 0 });
+  } else if (action) {
     event.preventDefault();
     action(spreadsheet);
     if (/Arrow|Tab|Home|End|Page/.test(event.key)) spreadsheet.revealCell();

@@ -34,7 +34,7 @@ export class LinkController {
     this.hover = new HoverBar(editor, this);
     new LinkStops(editor, {
       get isPlaying() {
-        return editor.isViewing && !editor.CURRENTMODE && !editor.focusMode && !isWatching();
+        return editor.isViewing && !editor.CURRENTMODE && !isWatching();
       },
       follow: (source, event) => this.follow(source.owner, playedBy(source, event)),
     });

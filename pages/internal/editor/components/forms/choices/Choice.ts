@@ -1,3 +1,4 @@
+import type { TickBox } from '#editor/model/QZ_Component.ts';
 import { QZ_Component } from '../../base/kind.ts';
 
 /** A radio button or a check box: whoever plays or only looks can choose it. */
@@ -17,5 +18,10 @@ export abstract class Choice extends QZ_Component {
 
   override playClick() {
     return { isTicked: this.isOneOfSeveral || !this.isTicked };
+  }
+
+  override tickBoxes(): TickBox[] {
+    const { element, isTicked } = this;
+    return [{ element, isTicked, role: this.isOneOfSeveral ? 'radio' : 'checkbox' }];
   }
 }

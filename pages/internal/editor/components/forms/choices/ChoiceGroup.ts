@@ -1,4 +1,5 @@
 import { keepingCorner } from '#editor/model/fit.ts';
+import type { TickBox } from '#editor/model/QZ_Component.ts';
 import type { ShownListItem } from '../../base/kind.ts';
 import {
   dropDown,
@@ -27,7 +28,17 @@ export abstract class ChoiceGroup extends withProperties(
   font({ fontColor: tones.ink }),
   sized(140, 76),
 ) {
+  protected abstract readonly role: TickBox['role'];
+
   protected abstract tickOf(item: ShownListItem): unknown;
+
+  override tickBoxes(): TickBox[] {
+    const { element, role } = this;
+    return itemsOf(this).flatMap(({ index, isSelected }) => {
+      const drawn = element.querySelector(`[data-item="${index}"]`);
+      return drawn ? { element: drawn, isTicked: isSelected, role, item: index } : [];
+    });
+  }
 
   override draw() {
     const isRow = this.layout === 'horizontal';

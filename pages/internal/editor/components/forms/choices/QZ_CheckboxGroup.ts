@@ -5,6 +5,8 @@ import { checkStyles, tick } from './tick.ts';
 
 /** Check boxes of older pages, as large as their letters and of their colour. */
 export class QZ_CheckboxGroup extends withProperties(ChoiceGroup, { checkType: 'fa-check-square-o' }, selectedItems()) {
+  protected override readonly role = 'checkbox';
+
   override playClick(event: MouseEvent) {
     const chosen = Number(itemAt(this, event));
     const items = itemsOf(this).flatMap(({ index, isSelected }) => (isSelected === (index === chosen) ? [] : [index]));

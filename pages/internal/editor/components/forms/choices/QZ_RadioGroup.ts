@@ -5,6 +5,8 @@ import { radioStyles, tick } from './tick.ts';
 
 /** Radio buttons, of which one is chosen. */
 export class QZ_RadioGroup extends withProperties(ChoiceGroup, { radioType: 'fa-dot-circle-o' }, selectedItem()) {
+  protected override readonly role = 'radio';
+
   override playClick(event: MouseEvent) {
     const item = itemAt(this, event);
     return item === undefined ? undefined : { item: Number(item) };
