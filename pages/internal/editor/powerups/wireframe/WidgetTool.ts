@@ -97,7 +97,7 @@ export class WidgetTool implements SceneMode {
     stage.endMode();
     if (id === undefined) return;
     stage.selection.select([id]);
-    if (tool === 'text' || tool === 'button') stage.open(id);
+    if (tool === 'text' || tool === 'button') stage.writing.startNew(id);
   }
 }
 
