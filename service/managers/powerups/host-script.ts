@@ -27,6 +27,6 @@ export const hostScript = `(() => {
   const names = ${JSON.stringify(Object.keys(hostOperations))};
   globalThis.powerupInterface = Object.freeze({ ...Object.fromEntries(names.map((name) => [name, call(name)])), listen });
   // The window hears no key that is pressed here. What the page itself makes of it comes first.
-  addEventListener('keydown', (event) => setTimeout(() => event.key === 'Escape' && !event.defaultPrevented && call('escape')()));
+  addEventListener('keydown', (event) => setTimeout(() => event.key === 'Escape' && !event.isComposing && !event.defaultPrevented && call('escape')()));
 })();
 `;
