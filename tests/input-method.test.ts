@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { beginWords, composeWords } from './harness/compose-words.ts';
 import { openProject } from './harness/open-project.ts';
+import { openTogether } from './harness/open-together.ts';
 import { shareApplication } from './harness/share-application.ts';
 
 const meeting = ['k', 'か', 'かいg', 'かいぎ', '会議'];
@@ -58,6 +59,19 @@ test('an input method begins the words of a note that was clicked', async () => 
   await editor.locator('#n').click();
   await composeWords(editor, ...meeting);
   await expect.poll(() => editor.locator('#n').innerText()).toBe('会議');
+});
+
+test('words that are composed for a note which somebody deletes meanwhile are offered, and no commands', async () => {
+  const note = '<component type="QZ_Note2" eid="n" cid="n" x="40" y="40" w="200" h="200"></component>';
+  const { ada, grace } = await openTogether('Editor', [note], { QZ_AI: 'off' }, 'mindcove');
+  await ada.locator('#n').click();
+  await beginWords(ada, 'n', 'ni', 'nihao');
+  await grace.locator('#n').click();
+  await grace.keyboard.press('Delete');
+  await ada.locator('#n').waitFor({ state: 'detached' });
+  await composeWords(ada, 'nihao');
+  await ada.getByText('Somebody else has deleted what you were writing in.').first().waitFor();
+  expect(await ada.locator('.is-drawing').count()).toBe(0);
 });
 
 test('an input method begins the words of a shape that was just drawn', async () => {

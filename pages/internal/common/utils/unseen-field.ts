@@ -29,7 +29,7 @@ export function addUnseenField(host: HTMLElement, { takesLetters, place }: Wishe
   const root = host.shadowRoot ?? host.attachShadow({ mode: 'open' });
   let field: HTMLTextAreaElement | undefined;
   const open = () => {
-    field ??= makeField(host, place);
+    field ??= makeField(host, { takesLetters, place });
     // Before the content, so that Tab goes on to that.
     if (!field.isConnected) root.prepend(field);
     return field;
@@ -52,7 +52,7 @@ export function addUnseenField(host: HTMLElement, { takesLetters, place }: Wishe
 export const unseenFieldOf = (host: HTMLElement): HTMLElement | null | undefined =>
   host.shadowRoot?.querySelector<HTMLElement>('[data-unseen]');
 
-function makeField(host: HTMLElement, place: Wishes['place']): HTMLTextAreaElement {
+function makeField(host: HTMLElement, { takesLetters, place }: Wishes): HTMLTextAreaElement {
   const field = Object.assign(document.createElement('textarea'), { tabIndex: -1, spellcheck: false, autocomplete: 'off' });
   field.dataset.unseen = '';
   field.style.cssText = plain + unseen;
@@ -63,7 +63,14 @@ function makeField(host: HTMLElement, place: Wishes['place']): HTMLTextAreaEleme
   // A press selects something else: what is being composed has its place before that.
   const finish = () => {
     host.focus({ preventScroll: true });
-    void pressAnew(take());
+    void give(take());
+  };
+  const give = async (words: string, ...next: KeyboardEvent[]) => {
+    if (takesLetters()) return pressAnew([...pressesOf(words), ...next]);
+    if (!words) return undefined;
+    // What they were meant for has gone, and letters would be commands.
+    const { deletedByOthers, keepLostWords } = await import('../widgets/lost-words.ts');
+    return keepLostWords(deletedByOthers, words);
   };
   const take = () => {
     clearTimeout(timer);
@@ -71,7 +78,7 @@ function makeField(host: HTMLElement, place: Wishes['place']): HTMLTextAreaEleme
     const words = field.value.trim();
     field.value = '';
     field.style.cssText = plain + unseen;
-    return pressesOf(words);
+    return words;
   };
   field.addEventListener('compositionstart', () => {
     clearTimeout(timer);
@@ -81,13 +88,13 @@ function makeField(host: HTMLElement, place: Wishes['place']): HTMLTextAreaEleme
   });
   field.addEventListener('compositionend', () => {
     isComposing = false;
-    timer = setTimeout(() => pressAnew(take()), pause);
+    timer = setTimeout(() => give(take()), pause);
   });
   // Letters that a key has written already, and what is pasted, are not for this field. A word that was spoken or chosen from a list is.
   field.addEventListener('beforeinput', (event) => {
     if (isComposing || event.inputType === 'insertCompositionText') return;
     event.preventDefault();
-    if (event.inputType === 'insertText' && event.data?.trim() && !isKey) void pressAnew(pressesOf(event.data.trim()));
+    if (event.inputType === 'insertText' && event.data?.trim() && !isKey) void give(event.data.trim());
   });
   field.addEventListener('keydown', (event) => {
     isKey = true;
@@ -95,7 +102,7 @@ function makeField(host: HTMLElement, place: Wishes['place']): HTMLTextAreaEleme
     // The words come before this key, as an Enter that ends them.
     event.preventDefault();
     event.stopImmediatePropagation();
-    void pressAnew([...take(), event]);
+    void give(take(), event);
   });
   field.addEventListener('keyup', () => {
     isKey = false;

@@ -91,7 +91,7 @@ interface Left extends LeftCell {
 
 /** A table whose fields have types. */
 export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof boardTableChanges>, boardtable, powerUpFont()) {
-  override takesLetters = true;
+  override takesLetters = false;
   override readonly kindTitle = 'Board table';
   override readonly kindIcon = 'table';
   readonly mergedTexts = ['tableData'] as const;
@@ -280,7 +280,7 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
     if (isSame) return;
     this.endWriting();
     this.selected = selected;
-    this.takesLetters = !selected || takesLetters(this, selected);
+    this.takesLetters = selected !== undefined && takesLetters(this, selected);
     this.redraw();
     this.editor.updateQuickSettings();
   }
@@ -318,6 +318,8 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
   /** What somebody writes in may have gone. */
   override laidOut(): void {
     if (this.field?.isLost) this.endWriting();
+    // Somebody may have deleted its row or its field.
+    if (this.selected && !this.told) this.select(undefined);
   }
 
   fieldOf({ fieldId }: Pick<OfCell, 'fieldId'>): TableField | undefined {
