@@ -162,11 +162,13 @@ test('an undo leads back to where it undoes', async () => {
   }
 });
 
-test('copies of a design stand in a row', async () => {
+test('copies of a design stand in a row, also a further one of the first', async () => {
   const { editor, page } = await openTestBoard('<component type="QZ_Design_ID" eid="d" cid="d" x="0" y="0" w="500" h="500"></component>');
   editor.selectAll();
   for (let count = 0; count < 2; count++) await editor.editManager.duplicateComponent();
-  expect(page.childComponents.data.map(({ x, y }) => [x, y])).toEqual([0, 540, 1080].map((x) => [x, 0]));
+  editor.selectItems([editor.getComponentById('d') as never]);
+  await editor.editManager.duplicateComponent();
+  expect(page.childComponents.data.map(({ x, y }) => [x, y])).toEqual([0, 540, 1080, 1620].map((x) => [x, 0]));
 });
 
 test('the copy of a section is selected as one, with all that lies in it', async () => {
