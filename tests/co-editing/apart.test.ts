@@ -116,5 +116,7 @@ test('whatever a colleague deletes, cuts, restores or locks during outages, each
     const isHeld = (word: string) => texts.some((text) => text.includes(word)) || isDivided(word, texts);
     const missing = [...written].filter(([word]) => !isHeld(word) && !thrown.includes(word));
     expect(missing, `round ${round}:\n${log.join(' ')}`).toEqual([]);
+    // Of a divided word the next round throws away the half on the board, which is no word for `thrown`.
+    for (const word of [...written.keys()]) if (!texts.some((text) => text.includes(word))) written.delete(word);
   }
 }, 10_000_000);

@@ -77,8 +77,10 @@ export class RoomState {
   readonly early = new Map<number, NumberedEdit>();
   /** Refused edits, which go back when all that has come before shows. */
   readonly refused: { readonly edit: Edit; readonly reason: string }[] = [];
-  /** The last edit that the window shows. */
+  /** The last edit that the window shows, or is about to. */
   shown = 0;
+  /** The last one that has come to its place. */
+  drawn = 0;
   /** Ends when all that has arrived is shown. */
   showing = Promise.resolve();
   /** What others have written up to this edit was compared with what this window has done since. */

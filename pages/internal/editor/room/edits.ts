@@ -125,7 +125,8 @@ export const editOperations = {
   },
 
   share(edit: NewEdit): void {
-    this.own.add(edit, documentOf(edit), this.isNumbered ? this.shown : undefined);
+    const document = documentOf(edit);
+    this.own.add(edit, document, this.isNumbered ? this.seenIn(document) : undefined);
     this.sendOwn();
     if (this.socketDisconnected) this.editor.keepDraftsSoon();
   },

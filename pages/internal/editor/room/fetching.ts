@@ -23,6 +23,7 @@ export const roomFetchingOperations = {
     if (!this.tree) {
       this.arrived = unsaved.seq;
       this.shown = unsaved.seq;
+      this.drawn = unsaved.seq;
     }
     this.newRealtime = optionsOf(this.editor.projectObj?.options).newRealtime !== false;
     this.tree = new SharedTree(this.editor, this.own, 0);
@@ -137,6 +138,7 @@ export const roomFetchingOperations = {
     if (isSetBack) this.offerShown(this.loadedPages);
     this.arrived = seq;
     this.shown = seq;
+    this.drawn = seq;
     for (const early of this.early.keys()) if (early <= seq) this.early.delete(early);
     this.takeRefusedBack();
     for (const page of [...this.pages.keys()]) {
@@ -168,6 +170,13 @@ export const roomFetchingOperations = {
   /** Whether a page, or the list of pages, is being fetched anew: what shows until then may lack what others have done. */
   isBehind(document: string): boolean {
     return document ? this.held.has(document) : this.sinceAsked !== null;
+  },
+
+  /** The last edit that the user can have seen in a document: others may wait until it is fetched. */
+  seenIn(document: string): number {
+    const page = QZ_PagePool.getPage(document);
+    const { seq = 0 } = (page ? this.pages.get(page) : this.tree) ?? {};
+    return this.isBehind(document) ? Math.min(seq, this.drawn) : this.drawn;
   },
 
   /** What a text holds that is taken now. */

@@ -73,6 +73,7 @@ export const editFollowingOperations = {
     if (confirmed && this.isNumbered) this.own.remember(confirmed, seq);
     if (document === '') await this.showInTree(edit, confirmed);
     else await this.showOnPage(edit, confirmed);
+    this.drawn = Math.max(this.drawn, seq);
     if (isOwn) this.sendOwn();
   },
 

@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { page as shown } from 'vitest/browser';
 import { keptHere, letGo } from '#common/kept/drawer.ts';
+import { shownNotice } from '#common/widgets/notice.ts';
 import type { NumberedEdit } from '#contract/rooms/edits.ts';
 import type { QZ_Note2 } from '../components/notes/QZ_Note2.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
@@ -67,11 +68,22 @@ test.each([
   await expect.poll(kept).toEqual(offered);
 });
 
+test('what somebody deletes while their page is fetched anew is not said to have been seen with what waits for that', async () => {
+  const { editor, page, room, note, byOthers } = await apart();
+  await byOthers({ type: 'propSingle', cid: 'k', eid: 'k', propName: 'title', propValue: 'Seen' });
+  room.expectPage(page.eid);
+  await byOthers({ type: 'propSingle', cid: 'n', eid: 'n', propName: 'text', propValue: 'Plan for spring' });
+  editor.editManager.deleteComponent([note]);
+  expect(room.own.of(page.eid).map(({ seen }) => seen)).toEqual([1]);
+});
+
 test('whoever deletes during an outage what somebody else goes on writing in has the new words, and can bring them back', async () => {
   const { editor, page, note, byOthers, kept } = await apart();
   editor.editManager.deleteComponent([note]);
   await byOthers({ type: 'propSingle', cid: 'n', eid: 'n', propName: 'text', propValue: 'Plan for spring' });
   await expect.poll(kept).toEqual(['Plan for spring']);
+  // That of the test before may come as late.
+  await expect.poll(shownNotice).toContain('written in what you have deleted');
   await shown.getByRole('button', { name: 'Bring it back' }).click();
   expect(page.getComponentByCID('n')).toMatchObject({ text: 'Plan for spring' });
   await expect.poll(kept).toEqual([]);
