@@ -6,7 +6,7 @@ import type { QZ_FeedbackManager } from '#contract/managers/QZ_FeedbackManager.t
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { boxOf } from './harness/box-of.ts';
 import { openDashboard } from './harness/open-dashboard.ts';
-import { openProject, rectangles } from './harness/open-project.ts';
+import { makeProject, openProject, rectangles } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { photograph } from './harness/photograph.ts';
 import { shareApplication } from './harness/share-application.ts';
@@ -111,4 +111,17 @@ test('on a phone a client reads a document, sees a picture and picks from a spac
   await client.getByRole('link', { name: 'Offer' }).waitFor({ state: 'hidden' });
   await client.frameLocator('iframe').getByText('Three prices').waitFor();
   await photograph(client, 'phone-space');
+});
+
+test('an embed shows on a site without TLS, to whose frames the browser gives less', async () => {
+  const app = await shareApplication();
+  const { user, project } = await makeProject(app, rectangles(3), 'mindcove');
+  const projects = (await app.service()).manager<QZ_ProjectManager>('QZ_ProjectManager', user);
+  await projects.updateProjectPublic(user, { id: project.id, share: true }, null);
+  const site = await openStranger();
+  await site.setContent(`<iframe width="700" height="500" src="${await app.serviceUrl()}get/iembed/${project.id}"></iframe>`);
+  const embed = site.frameLocator('iframe');
+  await embed.locator('#r2').waitFor();
+  await embed.locator('.qz-starting').waitFor({ state: 'detached' });
+  expect(await embed.locator('body').evaluate(() => isSecureContext)).toBe(false);
 });

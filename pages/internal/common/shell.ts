@@ -1,3 +1,4 @@
+import './utils/random-uuid.ts';
 import { tellLocale } from '#contract/locale.ts';
 import type { BridgeSnapshot, ToMain, ToPage } from '#contract/main/bridge.ts';
 import type { SignedInUser } from '#contract/main/login.ts';

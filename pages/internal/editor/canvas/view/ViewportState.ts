@@ -1,3 +1,4 @@
+import { writeStored } from '#common/utils/storage.ts';
 import { clamp } from '#contract/clamp.ts';
 import { outerBox } from '../../model/box-around.ts';
 import { inRows } from '../../model/in-rows.ts';
@@ -39,7 +40,7 @@ export class ViewportState {
     const { page, editCompPage, canvas, keepsView } = this.editor;
     if (!page || !keepsView || page === this.untouched || this.editor.focusMode) return;
     if (page !== this.shown || page === editCompPage || !canvas.holder.isConnected) return;
-    localStorage.setItem(lastViewKey(this.editor.projectObj?.id, page.eid), JSON.stringify(this.view));
+    writeStored(lastViewKey(this.editor.projectObj?.id, page.eid), this.view);
   }
 
   get view(): ViewportPlace {
