@@ -43,6 +43,8 @@ export interface RoomConnection {
   writer: string;
   /** Whether it will ask. Older versions do not. */
   willCatchUp: boolean;
+  /** Whether a patch that suffices is enough for it. Older versions pass over a change without its text, and would save the page without it. */
+  takesPatches: boolean;
 }
 
 export type RoomSocket = Socket<ClientEvents, ServerEvents, object, RoomConnection>;
@@ -123,15 +125,17 @@ export class Rooms {
     const numbered = this.service.edits.append(socket.data.projectId, short ? ({ ...edit, changeobj: short } as typeof edit) : edit);
     if (!numbered) return {};
     const spelledOut = change && (short ? [change] : singleMoves(change));
-    if (spelledOut) this.relaySpelledOut(socket, numbered as typeof numbered & RoomMessage, spelledOut);
+    if (spelledOut) this.relaySpelledOut(socket, numbered as typeof numbered & RoomMessage, spelledOut, short !== undefined);
     else this.relay(socket, numbered as typeof numbered & RoomMessage);
     return { seq: numbered.seq };
   }
 
-  /** Windows of older versions know only single moves and whole texts. */
-  private relaySpelledOut(socket: RoomSocket, message: RoomMessage, changes: readonly Change[]): void {
+  /** Windows of older versions know only single moves or whole texts. */
+  private relaySpelledOut(socket: RoomSocket, message: RoomMessage, changes: readonly Change[], isShort: boolean): void {
     for (const other of this.socketsOf(socket.data.projectId)) {
-      const messages = other.data.willCatchUp ? [message] : changes.map((changeobj) => ({ ...message, changeobj }));
+      const { willCatchUp, takesPatches } = other.data;
+      const isKnown = willCatchUp && (takesPatches || !isShort);
+      const messages = isKnown ? [message] : changes.map((changeobj) => ({ ...message, changeobj }));
       if (other !== socket) for (const each of messages) other.emit('updatemsg', nameOf(socket), each);
     }
   }
@@ -203,6 +207,7 @@ export class Rooms {
         sessionID: '',
         writer: '',
         willCatchUp: false,
+        takesPatches: credentials.takesPatches === true,
       };
       return undefined;
     } catch {
@@ -232,7 +237,9 @@ export class Rooms {
         caller.project(projectId);
         checkWriter(caller, writer);
         socket.data.writer = writer;
-        return { seq: this.service.edits.last(projectId), edits: this.service.edits.after(projectId, checkShape(count, seq)) };
+        const edits = this.service.edits.after(projectId, checkShape(count, seq));
+        const isKnown = socket.data.takesPatches || !edits?.some(isWithoutWhole);
+        return { seq: this.service.edits.last(projectId), edits: isKnown ? edits : undefined };
       }),
     );
     socket.on('timesync', (answer) => reply(answer, () => Date.now()));
@@ -378,6 +385,12 @@ function withoutWhole(change: Change): Change | undefined {
   const { propValue: _whole, ...short } = change;
   return short;
 }
+
+const isWithoutWhole = (edit: Edit) =>
+  edit.cmd === 'changesync' &&
+  edit.changeobj.type === 'propSingle' &&
+  edit.changeobj.patchSuffices &&
+  edit.changeobj.propValue === undefined;
 
 const keptInWindow = 'The disk of the service is full. Your changes are kept here until there is room on it.';
 

@@ -20,16 +20,21 @@ for (const id of ['shared', 'crowd', 'saved', 'other', 'reviewed']) await projec
 
 type Client = Socket<ServerEvents, ClientEvents>;
 
-function connect(user: Partial<UserRecord>, url = service.url): Client {
+function connect(user: Partial<UserRecord>, url = service.url, takesPatches = true): Client {
   const { username, password } = user;
-  const socket: Client = io(url, { auth: { username, password }, transports: ['websocket'], forceNew: true, reconnection: false });
+  const socket: Client = io(url, {
+    auth: { username, password, takesPatches },
+    transports: ['websocket'],
+    forceNew: true,
+    reconnection: false,
+  });
   onTestFinished(() => void socket.disconnect());
   return socket;
 }
 
 /** A window in the room of a project, which keeps what it hears. */
-async function join(user: UserRecord, project: string) {
-  const socket = connect(user);
+async function join(user: UserRecord, project: string, takesPatches = true) {
+  const socket = connect(user, service.url, takesPatches);
   const heard: Record<string, unknown>[] = [];
   socket.on('updatemsg', (name, message) => heard.push({ name, ...message }));
   const session = crypto.randomUUID();
@@ -324,13 +329,13 @@ test('the edits of a window that knows no numbers are numbered and kept all the 
 
 test('moves that travel in one record reach a window of an older version one by one, and patches with the whole text', async () => {
   await projects.create(ada, { id: 'moves', ...options });
-  const [mover, other] = [await join(ada, 'moves'), await join(ada, 'moves')];
+  const [mover, other, numbered] = [await join(ada, 'moves'), await join(ada, 'moves'), await join(ada, 'moves', false)];
   const older = connect(ada);
   const heard: unknown[] = [];
   older.on('updatemsg', (_name, message) => heard.push(Object(message).changeobj));
   older.emit('adduser', joinString('older', ada.username, 'moves'));
   const inRoom = () => service.inside.rooms.joined.filter(({ data }) => data.projectId === 'moves');
-  await vi.waitFor(() => expect(inRoom()).toHaveLength(3), 30_000);
+  await vi.waitFor(() => expect(inRoom()).toHaveLength(4), 30_000);
   const changeobj = { type: 'moveComponents', places: ['a', 'b'].map((id, index) => [id, `e${id}`, { x: index, y: 5 }]) };
   expect(await mover.send('', { changeobj })).toEqual({ seq: 1 });
   const single = { type: 'propObject', propName: 'ecoordinates' };
@@ -345,6 +350,11 @@ test('moves that travel in one record reach a window of an older version one by 
   expect(await mover.send('', { changeobj: whole })).toEqual({ seq: 2 });
   await vi.waitFor(() => expect(heard.at(-1)).toEqual(whole), 30_000);
   await vi.waitFor(() => expect(other.heard.at(-1)?.changeobj).toEqual(short), 30_000);
+  await vi.waitFor(() => expect(numbered.heard).toMatchObject([{ changeobj }, { changeobj: whole }]), 30_000);
+  // What it has missed is not there as a whole: it takes the pages anew.
+  const missed = [1, 2].map((seq) => numbered.socket.emitWithAck('missededits', seq, numbered.writer));
+  expect(await Promise.all(missed)).toEqual([{ seq: 2 }, { seq: 2, edits: [] }]);
+  expect(await other.socket.emitWithAck('missededits', 1, other.writer)).toMatchObject({ edits: [{ changeobj: short }] });
 });
 
 test('a signal reaches the user whom it names, with what its sender may really do', async () => {

@@ -25,7 +25,7 @@ export const connectingOperations = {
       forceNew: true,
       auth: (answer) => {
         const { username, password, company } = QZ_UserSession.getUser();
-        answer({ username, password, company, timeZone: ownTimeZone() });
+        answer({ username, password, company, timeZone: ownTimeZone(), takesPatches: true });
       },
       transports: ['websocket'],
       reconnectionDelay: 300,

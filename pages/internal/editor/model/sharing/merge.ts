@@ -138,8 +138,10 @@ export function valueAfter(component: QZ_Component, change: PropertyChange, valu
   if (act) return component.textAfter?.(change.propName, String(value), act) ?? value;
   const patch = change.type === 'propSingle' ? change.patch : undefined;
   if (patch === undefined) return change.propValue;
-  // Where a patch suffices, it comes without the whole text.
-  return patchedText(value, patch, String(change.propValue ?? value), formOf(component, change.propName));
+  // Where a patch suffices, it comes without the whole text. If others have taken back the first edit meanwhile, it goes into an empty document.
+  const isShort = change.type === 'propSingle' && change.patchSuffices;
+  const current = (isShort && value === '' && component.firstText?.(change.propName, '')) || value;
+  return patchedText(current, patch, String(change.propValue ?? current), formOf(component, change.propName));
 }
 
 /** The value after a co-editor's change that comes before `own`, the changes of this window that `value` already shows. */

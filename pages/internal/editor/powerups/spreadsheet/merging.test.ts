@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { getCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import { lineNames } from '#contract/powerups/spreadsheet/lines.ts';
 import { readSheet, type SheetAxis, sheetForm, spreadsheetChanges, type Worksheet } from '#contract/powerups/spreadsheet.ts';
-import { mergeProperty } from '#editor/model/sharing/merge.ts';
+import { mergeProperty, valueAfter, withPatch } from '#editor/model/sharing/merge.ts';
 import { randomNumbers } from '#editor/testing/random-edits.ts';
 import { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
 
@@ -39,6 +39,21 @@ test('two people who write below the last row at once write in the same new rows
   spreadsheetChanges.setcells(other, { values: { B11: 'Grace', C12: 'Lin' } });
   const merged = mergeProperty(new QZ_Spreadsheet_ID(), 'spreadsheetData', base, sheetForm.write(one), sheetForm.write(other));
   expect(readSheet(sheetForm.read(merged))).toMatchObject({ rows: 12, data: { A1: 'First', A11: 'Ada', B11: 'Grace', C12: 'Lin' } });
+});
+
+test('a cell that somebody writes stays when the first edit is taken back meanwhile, also for those who get no more than the patch', () => {
+  const spreadsheet = new QZ_Spreadsheet_ID();
+  const sheet = readSheet({ data: { A1: 'First' } });
+  const before = sheetForm.write(sheet);
+  spreadsheetChanges.setcells(sheet, { values: { B2: 'Written on a train' } });
+  const change = { type: 'propSingle', cid: 'a', eid: 'a', propName: 'spreadsheetData', propValue: sheetForm.write(sheet) } as const;
+  const whole = withPatch({ ...change, action: null }, before, spreadsheet);
+  const short = { ...whole, propValue: undefined } as unknown as typeof whole;
+  const texts = [whole, short].map((each) => valueAfter(spreadsheet, each, ''));
+  expect(texts.map((text) => readSheet(sheetForm.read(String(text))).data)).toEqual([
+    { B2: 'Written on a train' },
+    { B2: 'Written on a train' },
+  ]);
 });
 
 function changeLines(sheet: Worksheet, next: (below: number) => number, pick: <Item>(items: readonly Item[]) => Item): void {
