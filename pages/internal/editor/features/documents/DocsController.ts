@@ -56,7 +56,7 @@ export class DocsController extends withOperations(DocsState, toolOperations, li
       <div class="qz-side-head">
         <h2 class="qz-heading">Document</h2>
         <span class="qz-quiet qz-grow">${state}</span>
-        ${isLoaded ? this.documentTools() : nothing}${toolButton('Close document', 'x', () => this.editor.clearModes())}
+        ${isLoaded ? this.documentTools() : nothing}${isWhole ? nothing : toolButton('Close document', 'x', () => this.editor.clearModes())}
       </div>
       ${isUnsaved && problem ? html`<p class="qz-message is-danger" role="alert">${icon('alert-circle')}Not saved yet. ${problem}</p>` : nothing}
       ${this.readOnly ? nothing : this.toolbar()}
