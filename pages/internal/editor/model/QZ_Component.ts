@@ -34,14 +34,18 @@ export interface Viewed {
   readonly target?: string;
 }
 
-/** A check box or a radio button in a drawing. */
-export interface TickBox {
-  readonly role: 'checkbox' | 'radio';
-  readonly isTicked: boolean;
-  readonly element: Element;
-  /** Its position in a list of several. */
+/** A check box, a radio button or a link within a drawing. */
+export interface Pressable {
+  readonly role: 'checkbox' | 'radio' | 'link';
+  readonly isTicked?: boolean;
+  readonly words: string | null;
+  /** Where it shows in the window. */
+  readonly box: WindowBox;
+  /** Its position among several. */
   readonly item?: number;
 }
+
+export type WindowBox = Readonly<Pick<DOMRect, 'left' | 'top' | 'width' | 'height'>>;
 
 /** Text that somebody was writing in a component whose place another one takes. */
 export interface LeftWriting {
@@ -307,8 +311,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   /** What it shows after such a click by a player or viewer; nothing where that chooses nothing. */
   playClick?(event: MouseEvent): Viewed | undefined;
 
-  /** What such a click can tick in it. */
-  tickBoxes?(): readonly TickBox[];
+  /** What one can press in it meanwhile, besides its own links. */
+  pressables?(): readonly Pressable[];
 
   /** Handles a click at this place of the window that has selected the component on a board. */
   takeClick?(place: { readonly clientX: number; readonly clientY: number }): void;

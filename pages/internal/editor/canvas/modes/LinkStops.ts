@@ -11,7 +11,7 @@ import { playedBy } from '../../components/base/played.ts';
 import { inRows } from '../../model/in-rows.ts';
 import { type ActionSource, type EventId, isChange } from '../../model/interactions.ts';
 import { isGroup } from '../../model/PropertyStore.ts';
-import type { QZ_Component, TickBox } from '../../model/QZ_Component.ts';
+import type { Pressable, QZ_Component } from '../../model/QZ_Component.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { type Follower, followers, type Redrawable } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
@@ -24,7 +24,7 @@ interface Player {
 
 interface Stop extends Box {
   readonly id: string;
-  readonly role: 'link' | 'button' | TickBox['role'];
+  readonly role: 'button' | Pressable['role'];
   readonly name: string;
   /** Only a check box or a radio button is ticked or not. */
   readonly isTicked?: boolean;
@@ -62,10 +62,10 @@ export class LinkStops implements Follower {
     const { editor, element } = this;
     const isFocused = element.contains(document.activeElement);
     const { links } = this;
-    // What is a link, too, is pressed as that.
-    const ticks = this.ticks.filter(({ id }) => !links.some((link) => link.id === id));
+    // What has a link of its own, too, is pressed as that.
+    const inner = this.inner.filter(({ id }) => !links.some((link) => link.id === id));
     const isOffered = this.player.isPlaying && !editor.focusMode;
-    const stops = isOffered ? inRows([...links, ...ticks, ...this.entrances]) : [];
+    const stops = isOffered ? inRows([...links, ...inner, ...this.entrances]) : [];
     const idOf = ({ id }: Stop) => id;
     render(
       repeat(stops, idOf, (stop) => this.button(stop)),
@@ -103,15 +103,15 @@ export class LinkStops implements Follower {
     return this.editor.loadedPages.flatMap(({ childComponents }) => childComponents.data.filter(({ isShown }) => isShown));
   }
 
-  private get ticks(): Stop[] {
+  private get inner(): Stop[] {
     return this.components.flatMap((component) =>
-      (component.tickBoxes?.() ?? []).map(({ element, item, role, isTicked }) => ({
-        ...pageBox(this.editor, element),
+      (component.pressables?.() ?? []).map(({ role, isTicked, words, box, item }, index) => ({
+        ...pageBox(this.editor, box),
         id: `${component.cid} ${item}`,
         role,
-        isTicked,
-        name: wordsOf(element.textContent) || layerName(component),
-        press: () => clickOn(element),
+        name: wordsOf(words) || layerName(component),
+        press: () => clickIn(component, index),
+        ...(isTicked !== undefined && { isTicked }),
       })),
     );
   }
@@ -156,10 +156,11 @@ export class LinkStops implements Follower {
   }
 }
 
-/** Presses what a pointer would meet in the middle of it. */
-function clickOn(element: Element): void {
-  const { left, top, width, height } = element.getBoundingClientRect();
-  element.dispatchEvent(new MouseEvent('click', { bubbles: true, clientX: left + width / 2, clientY: top + height / 2 }));
+/** Does what a click in its middle would, where it lies by now. */
+function clickIn(component: QZ_Component, index: number): void {
+  const { left, top, width, height } = component.pressables?.()[index]?.box ?? new DOMRect();
+  const place = { clientX: left + width / 2, clientY: top + height / 2 };
+  component.element.dispatchEvent(new MouseEvent('click', { ...place, bubbles: true }));
 }
 
 const wordsOf = (text?: string | null) => text?.replace(/[\s\u200b]+/g, ' ').trim();

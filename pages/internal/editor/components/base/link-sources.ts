@@ -3,7 +3,7 @@ import type { EditorController } from '../../canvas/EditorController.ts';
 import { outerBox } from '../../model/box-around.ts';
 import { type ActionSource, eventIds, hasInteractions } from '../../model/interactions.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
-import type { QZ_Component } from '../../model/QZ_Component.ts';
+import type { QZ_Component, WindowBox } from '../../model/QZ_Component.ts';
 import { itemAt, linksItems, playedBy, withAround } from './played.ts';
 
 /**
@@ -38,7 +38,7 @@ export function linksOn(editor: EditorController, isWanted: (owner: Owner) => bo
       const items = [...owner.element.querySelectorAll<HTMLElement>('[data-item]')];
       return items.flatMap((element) => {
         const source = withAround(owner, element.dataset.item).find(isLink);
-        return source ? { ...source, box: pageBox(editor, element) } : [];
+        return source ? { ...source, box: pageBox(editor, element.getBoundingClientRect()) } : [];
       });
     });
 }
@@ -62,8 +62,7 @@ export function isUnder(editor: EditorController, owner: Owner, event: MouseEven
 
 const isLink = (source: ActionSource) => eventIds.some((event) => playedBy(source, event).length > 0);
 
-/** The box of something drawn, in page units. */
-export function pageBox({ canvas, SCALE }: EditorController, element: Element): Box {
-  const { left, top, width, height } = element.getBoundingClientRect();
+/** Where something lies on the page that shows there in the window. */
+export function pageBox({ canvas, SCALE }: EditorController, { left, top, width, height }: WindowBox): Box {
   return { ...canvas.toPage({ clientX: left, clientY: top }, SCALE), width: width / SCALE, height: height / SCALE };
 }

@@ -8,8 +8,13 @@ import { mergePlainWords } from '#common/utils/merge-words.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { edits, settled } from '#common/widgets/fields/edit.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
+import type { Pressable } from '../../model/QZ_Component.ts';
+import { renderFollowers } from '../../model/render-queue.ts';
 import { checkBox, html, PropertiesPanel, QuickToolbar, QZ_Component, toolButton, withProperties } from '../base/kind.ts';
 import { type BlockContent, blockFrame, blockMarkup, fillBlockFrame, storedText } from './block-frame.ts';
+
+/** HTML that others wrote is full of links that lead nowhere yet. */
+const leading = 'a[href]:not([href=""], [href^="#"])';
 
 const block = {
   tailwindVersion: '3' as '3' | 'none',
@@ -78,10 +83,22 @@ export class QZ_BYOC extends withProperties(QZ_Component, block) implements Link
     if (!frame || !page) return undefined;
     const { left, top, width } = frame.getBoundingClientRect();
     const scale = width / frame.offsetWidth || 1;
-    const link = page.elementFromPoint((clientX - left) / scale, (clientY - top) / scale)?.closest('a[href]');
-    const address = link?.getAttribute('href');
-    // HTML that others wrote is full of links that lead nowhere yet.
-    return address && !address.startsWith('#') ? address : undefined;
+    const link = page.elementFromPoint((clientX - left) / scale, (clientY - top) / scale)?.closest(leading);
+    return link?.getAttribute('href') ?? undefined;
+  }
+
+  /** Nor has it the keys. */
+  override pressables(): Pressable[] {
+    const { frame } = this;
+    const { left, top, width } = frame?.getBoundingClientRect() ?? new DOMRect();
+    const scale = width / (frame?.offsetWidth ?? 0) || 1;
+    return [...(frame?.contentDocument?.querySelectorAll(leading) ?? [])].flatMap((link, item) => {
+      // In the middle of one that goes on in the next line there may be none of it.
+      const [own] = link.getClientRects();
+      if (!own) return [];
+      const place = { left: left + own.left * scale, top: top + own.top * scale };
+      return { role: 'link', words: link.textContent, box: { ...place, width: own.width * scale, height: own.height * scale }, item };
+    });
   }
 
   override draw() {
@@ -97,6 +114,8 @@ export class QZ_BYOC extends withProperties(QZ_Component, block) implements Link
     this.byocLoaded = true;
     // Until now drawing has left it to this, also when it was given other HTML meanwhile.
     if (isFirst) return this.fill();
+    // Its links are known from now on.
+    renderFollowers(this);
     qz_main.editorController?.checkLoaded();
   };
 }

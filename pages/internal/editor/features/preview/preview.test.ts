@@ -1,6 +1,7 @@
 import '#styles/index.css';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
+import { htmlEncode } from '#common/utils/escaping.ts';
 import { itemsOf } from '../../components/base/items.ts';
 import { type Action, type EventId, setActions } from '../../model/interactions.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
@@ -112,6 +113,17 @@ test('by keys one goes through the links as one reads them, and Enter follows th
   // From there the next Tab leads to the links of that page.
   await expect.poll(() => document.activeElement?.id).toBe('qzclipboard');
   await expect.poll(stops).toEqual([]);
+});
+
+test('the links in a block of HTML are followed by keys, too', async () => {
+  qz_main.openURL = vi.fn();
+  const markup = '<p>Tea or <a href="https://example.org/cake">cake</a>, <a href="#">later</a></p>';
+  await canvas.add('QZ_BYOC', { x: 20, y: 300, text: htmlEncode(markup) } as Partial<QZ_Component>);
+  await play();
+  await expect.poll(() => document.querySelector('.editor-link-stops > [role="link"]')?.ariaLabel).toBe('cake');
+  document.getElementById('qzclipboard')?.focus();
+  await userEvent.keyboard('{Tab}{Enter}');
+  expect(vi.mocked(qz_main.openURL).mock.calls).toEqual([['https://example.org/cake', true]]);
 });
 
 test.each([

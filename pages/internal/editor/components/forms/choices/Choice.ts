@@ -1,4 +1,4 @@
-import type { TickBox } from '#editor/model/QZ_Component.ts';
+import type { Pressable } from '#editor/model/QZ_Component.ts';
 import { QZ_Component } from '../../base/kind.ts';
 
 /** A radio button or a check box: whoever plays or only looks can choose it. */
@@ -16,12 +16,17 @@ export abstract class Choice extends QZ_Component {
     return this.viewed?.isTicked ?? this.selected;
   }
 
+  override getState(): string {
+    return this.selected ? 'on' : 'off';
+  }
+
   override playClick() {
     return { isTicked: this.isOneOfSeveral || !this.isTicked };
   }
 
-  override tickBoxes(): TickBox[] {
-    const { element, isTicked } = this;
-    return [{ element, isTicked, role: this.isOneOfSeveral ? 'radio' : 'checkbox' }];
+  override pressables(): Pressable[] {
+    const { element, isTicked, isOneOfSeveral } = this;
+    const box = element.getBoundingClientRect();
+    return [{ role: isOneOfSeveral ? 'radio' : 'checkbox', isTicked, words: element.textContent, box }];
   }
 }

@@ -1,5 +1,5 @@
 import { keepingCorner } from '#editor/model/fit.ts';
-import type { TickBox } from '#editor/model/QZ_Component.ts';
+import type { Pressable } from '#editor/model/QZ_Component.ts';
 import type { ShownListItem } from '../../base/kind.ts';
 import {
   dropDown,
@@ -28,15 +28,15 @@ export abstract class ChoiceGroup extends withProperties(
   font({ fontColor: tones.ink }),
   sized(140, 76),
 ) {
-  protected abstract readonly role: TickBox['role'];
+  protected abstract readonly role: Pressable['role'];
 
   protected abstract tickOf(item: ShownListItem): unknown;
 
-  override tickBoxes(): TickBox[] {
+  override pressables(): Pressable[] {
     const { element, role } = this;
     return itemsOf(this).flatMap(({ index, isSelected }) => {
       const drawn = element.querySelector(`[data-item="${index}"]`);
-      return drawn ? { element: drawn, isTicked: isSelected, role, item: index } : [];
+      return drawn ? { role, isTicked: isSelected, words: drawn.textContent, box: drawn.getBoundingClientRect(), item: index } : [];
     });
   }
 
