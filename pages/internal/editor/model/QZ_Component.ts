@@ -39,8 +39,8 @@ export interface Pressable {
   readonly role: 'checkbox' | 'radio' | 'link';
   readonly isTicked?: boolean;
   readonly words: string | null;
-  /** Where it shows in the window. */
-  readonly box: WindowBox;
+  /** Where it shows in the window, unless it is all of the component. */
+  readonly box?: WindowBox;
   /** Its position among several. */
   readonly item?: number;
 }

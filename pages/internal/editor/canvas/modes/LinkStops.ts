@@ -6,7 +6,7 @@ import type { Box } from '#common/utils/geometry.ts';
 import { announce } from '#common/widgets/announce.ts';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
 import { kindTitleOf, layerName, writtenText } from '../../components/base/layers.ts';
-import { isSameSource, linksOn, membersOf, pageBox } from '../../components/base/link-sources.ts';
+import { isSameSource, linksOn, membersOf, pageBox, shownBox } from '../../components/base/link-sources.ts';
 import { playedBy } from '../../components/base/played.ts';
 import { inRows } from '../../model/in-rows.ts';
 import { type ActionSource, type EventId, isChange } from '../../model/interactions.ts';
@@ -106,7 +106,7 @@ export class LinkStops implements Follower {
   private get inner(): Stop[] {
     return this.components.flatMap((component) =>
       (component.pressables?.() ?? []).map(({ role, isTicked, words, box, item }, index) => ({
-        ...pageBox(this.editor, box),
+        ...(box ? pageBox(this.editor, box) : shownBox(component)),
         id: `${component.cid} ${item}`,
         role,
         name: wordsOf(words) || layerName(component),
@@ -158,7 +158,7 @@ export class LinkStops implements Follower {
 
 /** Does what a click in its middle would, where it lies by now. */
 function clickIn(component: QZ_Component, index: number): void {
-  const { left, top, width, height } = component.pressables?.()[index]?.box ?? new DOMRect();
+  const { left, top, width, height } = component.pressables?.()[index]?.box ?? component.element.getBoundingClientRect();
   const place = { clientX: left + width / 2, clientY: top + height / 2 };
   component.element.dispatchEvent(new MouseEvent('click', { ...place, bubbles: true }));
 }

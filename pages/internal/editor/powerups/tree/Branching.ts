@@ -273,7 +273,13 @@ export abstract class Branching<Document, Table extends DocumentChanges<never>, 
   }
 
   override listKeys(): readonly ListedKey[] {
-    return listKeys(Object.values(branchCommands), this);
+    const arrows = ['ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight'];
+    return [
+      ...arrows.map((key) => ({ label: 'Go from topic to topic', keys: [key] })),
+      ...arrows.map((key) => ({ label: 'Move the branch', keys: [`Alt+${key}`] })),
+      { label: 'Fold or unfold the branch', keys: [' '] },
+      ...listKeys(Object.values(branchCommands), this),
+    ];
   }
 
   /** Arrow keys go from node to node. With Alt they move the branch: among its siblings, or up beside its parent. */

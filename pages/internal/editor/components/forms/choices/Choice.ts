@@ -1,5 +1,6 @@
 import type { Pressable } from '#editor/model/QZ_Component.ts';
 import { QZ_Component } from '../../base/kind.ts';
+import { writtenText } from '../../base/layers.ts';
 
 /** A radio button or a check box: whoever plays or only looks can choose it. */
 export abstract class Choice extends QZ_Component {
@@ -25,8 +26,7 @@ export abstract class Choice extends QZ_Component {
   }
 
   override pressables(): Pressable[] {
-    const { element, isTicked, isOneOfSeveral } = this;
-    const box = element.getBoundingClientRect();
-    return [{ role: isOneOfSeveral ? 'radio' : 'checkbox', isTicked, words: element.textContent, box }];
+    const { isTicked, isOneOfSeveral } = this;
+    return [{ role: isOneOfSeveral ? 'radio' : 'checkbox', isTicked, words: writtenText(this) }];
   }
 }
