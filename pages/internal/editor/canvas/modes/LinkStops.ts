@@ -16,6 +16,9 @@ import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { type Follower, followers, type Redrawable } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
 
+/** In milliseconds. What the view has come to by the Tab key is drawn by then. */
+const drawn = 100;
+
 /** What follows the links of a page. */
 interface Player {
   readonly isPlaying: boolean;
@@ -61,11 +64,7 @@ export class LinkStops implements Follower {
   renderNow(): void {
     const { editor, element } = this;
     const isFocused = element.contains(document.activeElement);
-    const { links } = this;
-    // What has a link of its own, too, is pressed as that.
-    const inner = this.inner.filter(({ id }) => !links.some((link) => link.id === id));
-    const isOffered = this.player.isPlaying && !editor.focusMode;
-    const stops = isOffered ? inRows([...links, ...inner, ...this.entrances]) : [];
+    const stops = this.player.isPlaying && !editor.focusMode ? this.stops : [];
     const idOf = ({ id }: Stop) => id;
     render(
       repeat(stops, idOf, (stop) => this.button(stop)),
@@ -73,6 +72,13 @@ export class LinkStops implements Follower {
     );
     // The link has led to another page, or hidden itself: from there one goes on to what shows now.
     if (isFocused && !element.contains(document.activeElement)) focusCanvas(editor.canvas.holder);
+  }
+
+  private get stops(): Stop[] {
+    const { links } = this;
+    const linked = new Set(links.map(({ id }) => id));
+    // What has a link of its own, too, is pressed as that.
+    return inRows([...links, ...this.inner.filter(({ id }) => !linked.has(id)), ...this.entrances]);
   }
 
   private get links(): Stop[] {
@@ -119,9 +125,10 @@ export class LinkStops implements Follower {
   private get entrances(): Stop[] {
     return this.components.flatMap((component) => {
       const { x, y, width, height, cid, goInside } = component;
+      if (!goInside) return [];
       const [title, kind] = [layerName(component), kindTitleOf(component)];
       const name = title === kind ? title : `${title}, ${kind}`;
-      return goInside ? { x, y, width, height, id: cid, role: 'button', name, press: () => this.enter(component) } : [];
+      return { x, y, width, height, id: cid, role: 'button', name, press: () => this.enter(component) };
     });
   }
 
@@ -140,6 +147,11 @@ export class LinkStops implements Follower {
       event.stopPropagation();
       press();
     };
+    const focus = () => {
+      reach?.();
+      // Far from the view a list has no items yet.
+      setTimeout(() => this.renderNow(), drawn);
+    };
     // These keys press it. All others are the canvas's.
     const keep = (event: KeyboardEvent) => (event.key === 'Enter' || event.key === ' ') && event.stopPropagation();
     return html`<button
@@ -150,7 +162,7 @@ export class LinkStops implements Follower {
       style=${styleMap({ left: place(x), top: place(y), width: place(width), height: place(height) })}
       @click=${click}
       @keydown=${keep}
-      @focus=${reach}
+      @focus=${focus}
       @blur=${leave}
     ></button>`;
   }
