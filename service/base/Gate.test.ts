@@ -3,19 +3,21 @@ import files from 'node:fs/promises';
 import { request } from 'node:http';
 import { syncBuiltinESMExports } from 'node:module';
 import { text } from 'node:stream/consumers';
+import { io } from 'socket.io-client';
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import { newUsername } from '#contract/account-shapes.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { largestPage } from '#contract/records/PageRecord.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { encodeValue, proofOf, writeBatch } from '#contract/remote-call.ts';
+import { visitorsPath } from '#contract/rooms/visitors.ts';
 import { addAsVisitor } from '../managers/comments/visitors.ts';
 import { startTestService } from '../startTestService.ts';
 import { PublicLinks, type VisitedProject } from '../store/PublicLinks.ts';
 import { runForAsker } from './asker.ts';
 import { publicAddress } from './origins.ts';
 import { registry } from './Registry.ts';
-import { openToStrangers, requestLimitOf } from './strangers.ts';
+import { mostVisitors, openToStrangers, requestLimitOf } from './strangers.ts';
 
 const service = await startTestService();
 afterAll(() => service.close());
@@ -152,6 +154,29 @@ testForTeams('one visitor with very many comments neither silences the others no
   expect(() => post('192.0.2.40', 100)).toThrow('Too many comments');
   for (let id = 0; id < 100; id++) post('192.0.2.41', id);
   expect(database.get("SELECT count(*) AS all_, sum(id = 'real') AS real FROM alerts")).toEqual({ all_: 51, real: 1 });
+});
+
+testForTeams('a network keeps no more lines open at a public link than a large office needs', async () => {
+  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', ada);
+  await projects.create(ada, { id: 'watched', title: 'Watched', projectType: 'uidrawing', drawingType: 'wireframe' });
+  await projects.updateProjectPublic(ada, { id: 'watched', share: true }, null);
+  const usual = { ...mostVisitors };
+  Object.assign(mostVisitors, { ofNetwork: 2 });
+  onTestFinished(() => void Object.assign(mostVisitors, usual));
+  const watch = (from: string) => {
+    const options = { auth: { project: 'watched' }, transports: ['websocket'], forceNew: true, reconnection: false };
+    const socket = io(new URL(visitorsPath, service.url).href, { ...options, extraHeaders: { 'X-Forwarded-For': from } });
+    onTestFinished(() => void socket.disconnect());
+    return new Promise<[string, typeof socket]>((resolve) => {
+      socket.on('connect', () => resolve(['welcome', socket]));
+      socket.on('connect_error', ({ message }) => resolve([message, socket]));
+    });
+  };
+  const [[, first]] = [await watch('192.0.2.50'), await watch('192.0.2.50')];
+  const answers = [await watch('192.0.2.50'), await watch('192.0.2.51')].map(([answer]) => answer);
+  expect(answers).toEqual(['rate_limited', 'welcome']);
+  first.disconnect();
+  await expect.poll(async () => (await watch('192.0.2.50'))[0]).toBe('welcome');
 });
 
 testForTeams('no project grows until nobody gets an answer while it is copied', async () => {

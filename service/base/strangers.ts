@@ -195,3 +195,5 @@ export const mostRefusals = 6000;
  * next.
  */
 export const mostSockets = 600;
+/** The most lines that are open at a time to visitors of public links, who hear there what is saved. */
+export const mostVisitors = { ofNetwork: 500, ofAll: 5000 };

@@ -1,22 +1,31 @@
 import type { Namespace, Server } from 'socket.io';
 import { type SavedNews, type VisitorEvents, visitorsPath } from '#contract/rooms/visitors.ts';
+import { askerNetwork, runForAsker } from '../base/asker.ts';
+import { mostVisitors } from '../base/strangers.ts';
 import type { Service } from '../Service.ts';
 import { PublicLinks } from '../store/PublicLinks.ts';
 
 /** The sockets of those who look at public links. They hear what is new, and the link says what of it they may fetch. */
 export class Visitors {
   private readonly sockets: Namespace<Record<string, never>, VisitorEvents>;
+  /** The open lines, which take memory for as long as their visitors like, with their networks. */
+  private readonly lines = new Map<unknown, string>();
 
   constructor(
     private readonly service: Service,
     server: Pick<Server, 'of'>,
   ) {
     this.sockets = server.of(visitorsPath) as Namespace;
-    this.sockets.use(({ handshake, data }, next) => {
+    this.sockets.use(({ handshake, data, conn }, next) => {
       const { project } = handshake.auth;
       const visited = typeof project === 'string' ? service.use(PublicLinks).visit(project, handshake.headers.cookie) : undefined;
-      data.projectId = visited?.id;
-      next(visited ? undefined : new Error('auth_invalid'));
+      if (!visited) return next(new Error('auth_invalid'));
+      const network = runForAsker(handshake.headers, askerNetwork);
+      if (!this.hasRoomFor(network)) return next(new Error('rate_limited'));
+      if (!this.lines.has(conn)) conn.once('close', () => this.lines.delete(conn));
+      this.lines.set(conn, network);
+      data.projectId = visited.id;
+      next();
     });
     this.sockets.on('connection', (socket) => void socket.join(roomOf(socket.data.projectId)));
   }
@@ -27,6 +36,13 @@ export class Visitors {
     if (!this.sockets.adapter.rooms.has(room)) return;
     if (this.service.use(PublicLinks).findById(projectId)) this.sockets.to(room).emit('updatemsg', '', news);
     else this.sockets.in(room).disconnectSockets();
+  }
+
+  /** Whoever finds none sees what is saved when they load the page again. */
+  private hasRoomFor(network: string): boolean {
+    if (!network) return true;
+    const ofNetwork = [...this.lines.values()].filter((each) => each === network).length;
+    return ofNetwork < mostVisitors.ofNetwork && this.lines.size < mostVisitors.ofAll;
   }
 }
 
