@@ -131,9 +131,8 @@ export class ProviderSignIns {
   }
 
   #isOwner(team: string, email: string): boolean {
-    const { accounts } = this.service;
-    const user = accounts.find(email);
-    return user?.company === team && accounts.ownerOf(user) === user.username;
+    const user = this.service.accounts.find(email);
+    return user !== undefined && this.service.use(Teams).hasNamedProvider(user, team);
   }
 
   /** Once known, a person is found again whatever becomes of their address. */

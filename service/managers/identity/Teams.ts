@@ -56,7 +56,14 @@ export class Teams {
     const team = this.ownedBy(owner);
     if ((issuer || clientId) && !isSecureAddress(issuer)) throw new Refusal('The issuer is an address that begins with https://');
     if (issuer && !clientId) throw new Refusal('The client ID is missing.');
-    this.service.database.run('UPDATE companies SET ssoIssuer = ?, ssoClientId = ? WHERE id = ?', issuer, clientId, team);
+    const sql = 'UPDATE companies SET ssoIssuer = ?, ssoClientId = ?, ssoNamedBy = owner WHERE id = ?';
+    this.service.database.run(sql, issuer, clientId, team);
+  }
+
+  /** Whether the user runs the team and has named its provider: that one can sign in as them. Whoever runs the team next has not said so. */
+  hasNamedProvider({ username }: UserRow, team: string): boolean {
+    const sql = 'SELECT 1 FROM companies JOIN users ON username = owner AND company = id WHERE id = ? AND owner = ? AND ssoNamedBy = owner';
+    return this.service.database.get(sql, team, username) !== undefined;
   }
 
   createToken(owner: UserRow): string {
@@ -106,6 +113,9 @@ export const teamTables: Tables = {
     ALTER TABLE companies ADD ssoClientId TEXT NOT NULL DEFAULT '';
     ALTER TABLE companies ADD scimHash TEXT;
     CREATE UNIQUE INDEX companyOfToken ON companies (scimHash);`,
+  'a team knows who has named its provider': `
+    ALTER TABLE companies ADD ssoNamedBy TEXT COLLATE NOCASE REFERENCES users (username) ON UPDATE CASCADE ON DELETE SET NULL;
+    UPDATE companies SET ssoNamedBy = owner WHERE ssoIssuer <> '' AND owner IN (SELECT username FROM users);`,
   // Whoever runs the team next makes one that only they know.
   'a token ends with the account of its owner': `
     CREATE TRIGGER ownerDeleted BEFORE DELETE ON users BEGIN UPDATE companies SET scimHash = NULL WHERE owner = old.username; END;`,

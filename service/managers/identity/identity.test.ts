@@ -214,6 +214,17 @@ test('a team takes everybody of its domain, also who is there already with board
   await expect(signInAs('late@corp.example')).rejects.toThrow('was closed');
 });
 
+test('the provider that a former owner has named is believed about the domain alone, and not about whoever runs the team next', async () => {
+  const { owner, signInAs } = await createTeam('eve@left.example');
+  const next = (await signInAs('next@left.example')) as UserRecord;
+  expect(await signInAs(owner.username)).toMatchObject({ username: owner.username });
+  expect(await accounts.deleteAccount(owner, 'correct horse')).toBe('success');
+  domains.delete('left.example');
+  await expect(signIn(next.username, {}, provider.sign, next.username)).rejects.toThrow('Show that left.example belongs to the team');
+  await accounts.saveSSOSettings(next, provider.issuer, provider.clientId);
+  expect(await signIn(next.username, {}, provider.sign, next.username)).toMatchObject({ username: next.username });
+});
+
 test("a team's provider is no way into the service's own network", async () => {
   const { owner, signInAs } = await createTeam('prober@example.com');
   vi.stubEnv('QZ_FETCH_PRIVATE', '');
