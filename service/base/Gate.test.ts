@@ -15,6 +15,7 @@ import { addAsVisitor } from '../managers/comments/visitors.ts';
 import { startTestService } from '../startTestService.ts';
 import { PublicLinks, type VisitedProject } from '../store/PublicLinks.ts';
 import { runForAsker } from './asker.ts';
+import { Gate } from './Gate.ts';
 import { publicAddress } from './origins.ts';
 import { registry } from './Registry.ts';
 import { mostVisitors, openToStrangers, requestLimitOf } from './strangers.ts';
@@ -177,6 +178,20 @@ testForTeams('a network keeps no more lines open at a public link than a large o
   expect(answers).toEqual(['rate_limited', 'welcome']);
   first.disconnect();
   await expect.poll(async () => (await watch('192.0.2.50'))[0]).toBe('welcome');
+});
+
+testForTeams('a short batch of a member is not answered with more than the memory holds', async () => {
+  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', ada);
+  await projects.create(ada, { id: 'often', title: 'Often', projectType: 'uidrawing', drawingType: 'wireframe' });
+  await projects.savePage(ada, { projectid: 'often', eid: 'page', name: '', data: 'a'.repeat(1000) });
+  const { gate } = service.inside;
+  onTestFinished(() => void Object.assign(service.inside, { gate }));
+  Object.assign(service.inside, { gate: new Gate(50_000, 50_000) });
+  const read = { manager: 'QZ_ProjectManager', method: 'getPageData', values: [null, 'often', null, 'page', false, null].map(encodeValue) };
+  const ask = (times: number) =>
+    fetch(`${service.url}remote/plain/x`, { method: 'POST', body: writeBatch(Array(times).fill(read), ''), headers: proofOf(ada) });
+  expect((await ask(5)).status).toBe(200);
+  await expect(ask(50)).rejects.toThrow();
 });
 
 testForTeams('no project grows until nobody gets an answer while it is copied', async () => {

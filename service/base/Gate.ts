@@ -47,13 +47,17 @@ const anyRequest = { routeOptions: {} } as FastifyRequest;
  */
 export class Gate {
   readonly #answers = new HeldAnswers(ofNetwork, ofStrangers);
-  readonly #bodies = new HeldAnswers(ofMember, ofMembers);
+  readonly #contents;
   readonly #uploads = new Allowance(mostUploads, 60);
   readonly #turns = inTurns(1, 5000);
   readonly #shares = new Map<string, Limit>();
   #refusals: Limit | undefined;
   #sockets: Limit | undefined;
   #guesses: Limit | undefined;
+
+  constructor(mostOfMember = ofMember, mostOfMembers = ofMembers) {
+    this.#contents = new HeldAnswers(mostOfMember, mostOfMembers);
+  }
 
   async guard(server: FastifyInstance, service: Service): Promise<void> {
     if (!publicAddress) return;
@@ -110,10 +114,10 @@ export class Gate {
     if (asker().isStranger) this.#answers.hold(askerNetwork(), raw, size + sizeOfStart(request));
   }
 
-  /** What a request sends, or has the service fetch, takes memory whoever asks. */
-  holdBody(reply: FastifyReply, caller: Caller | undefined, size: number): void {
+  /** What a request sends, has the service fetch, or is answered takes memory whoever asks. */
+  holdContent(reply: FastifyReply, caller: Caller | undefined, size: number): void {
     if (!caller) this.hold(reply, size);
-    else if (publicAddress) this.#bodies.hold(caller.user.username, reply.raw, size);
+    else if (publicAddress) this.#contents.hold(caller.user.username, reply.raw, size);
   }
 
   /** Files are refused where the disk is nearly full, and where a member brings more than anybody needs. */

@@ -59,7 +59,7 @@ export function addPaths(server: FastifyInstance, service: Service): void {
       };
       if (!largestFile) {
         const most = mostFrom(service, request, caller);
-        service.gate.holdBody(reply, caller, sizeOfBody(request, most));
+        service.gate.holdContent(reply, caller, sizeOfBody(request, most));
         return enter(await readRequestFields(request, most));
       }
       const location = service.files.incoming();

@@ -20,7 +20,8 @@ export function addRemoteCalls(server: FastifyInstance, service: Service): void 
   server.post('/remote/plain/:call', { config: { isBatch: true } }, async (request, reply) => {
     const caller = callerOf(service, request);
     const most = caller ? largestBody.signedIn : largestBody.nobody;
-    service.gate.holdBody(reply, caller, sizeOfBody(request, most));
+    const sent = sizeOfBody(request, most);
+    service.gate.holdContent(reply, caller, sent);
     const form = await readRequestFields(request, most);
     if (caller) giveFileKey(reply, caller);
     greet(reply, request);
@@ -32,7 +33,7 @@ export function addRemoteCalls(server: FastifyInstance, service: Service): void 
       const text = await answer(service, request, form, `c${replies.length}`, size);
       replies.push(text);
       size += text.length;
-      service.gate.hold(reply, size);
+      service.gate.holdContent(reply, caller, sent + size);
       // Nobody waits for the others any more.
       if (reply.raw.destroyed) break;
     }

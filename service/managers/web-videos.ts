@@ -15,7 +15,7 @@ export default {
       { project: projectId, url: z.string().max(8000) },
       inProject('Editor', async (caller, _project, { url, reply }) => {
         if (!/^https:/i.test(url) && process.env.QZ_FETCH_PRIVATE !== 'true') throw new Refusal('This is no safe web address.');
-        caller.service.gate.holdBody(reply, caller, largest);
+        caller.service.gate.holdContent(reply, caller, largest);
         const { body } = await fetchOutside(url, { largest, patience: 120_000, accept: 'video/mp4, video/webm, video/*' });
         return reply.type(typeOf(body)).header('X-Content-Type-Options', 'nosniff').header('Cache-Control', 'no-store').send(body);
       }),
