@@ -34,8 +34,8 @@ export function addRemoteCalls(server: FastifyInstance, service: Service): void 
       replies.push(text);
       size += text.length;
       service.gate.holdContent(reply, caller, sent + size);
-      // Nobody waits for the others any more.
-      if (reply.raw.destroyed) break;
+      // Nobody waits for the answer any more.
+      if (reply.raw.destroyed) return reply;
     }
     return reply.type('application/json').send(`[${replies.join()}]`);
   });
