@@ -7,7 +7,7 @@ import { answer, inProject, inProjectOrPublic, type Manager, signedIn } from '..
 import type { Service } from '../../Service.ts';
 import { FrameKeys } from '../artifacts/FrameKeys.ts';
 import { checkSiteMap, readStoredSiteMap } from '../sharing/site-map.ts';
-import { readPageForVisitors, readPageToOpen } from './pages.ts';
+import { readInTurn, readPageForVisitors, readPageToOpen } from './pages.ts';
 import { toSend } from './with-text.ts';
 
 export default {
@@ -26,6 +26,7 @@ export default {
           const { service, user } = caller;
           const opened = service.projects.open(project);
           const eid = pageWith(opened, pageId);
+          const open = () => toSend(caller, partOf(readPageToOpen(caller, project, eid ?? ''), view), takesCompressed);
           return {
             ...opened,
             frameKey: service.use(FrameKeys).give(project.id, user.username),
@@ -33,17 +34,17 @@ export default {
             unsaved: service.edits.unsaved(project.id, ''),
             takesPictures: true,
             takesCompressed: true,
-            ...(eid && { page: await toSend(caller, partOf(readPageToOpen(caller, project, eid), view), takesCompressed) }),
+            ...(eid && { page: await readInTurn(service, project, eid, user.username, open) }),
           };
         },
-        (service, project, { pageId }, cookies) => {
+        async (service, project, { pageId }, cookies) => {
           const opened = service.projects.open(project);
           const eid = pageWith(opened, pageId);
           return {
             ...opened,
             frameKey: service.use(FrameKeys).give(project.id, null, cookies),
             takesPictures: true,
-            ...(eid && { page: readPageForVisitors(service, project, eid) }),
+            ...(eid && { page: await readPageForVisitors(service, project, eid) }),
           };
         },
       ),

@@ -4,7 +4,9 @@ import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts'
 import type { QZ_RevisionManager } from '#contract/managers/QZ_RevisionManager.ts';
 import type { QZ_WorkflowItemManager, QZ_WorkflowManager } from '#contract/managers/QZ_WorkflowManager.ts';
 import { largestPage } from '#contract/records/PageRecord.ts';
+import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { startTestService } from '../../startTestService.ts';
+import { readInTurn } from './pages.ts';
 
 const service = await startTestService();
 afterAll(() => service.close());
@@ -101,6 +103,22 @@ test('a page and a revision may come and go compressed, but what comes out of it
   const asked = [false, true].map((takesCompressed) => projects.getPageData(ada, projectid, '', 'a', false, 'second', takesCompressed));
   const [plain, compressed] = await Promise.all(asked);
   expect([plain?.data === long, compressed?.compressedData]).toEqual([true, taken?.compressedData]);
+});
+
+test.each([
+  ['short', 1000, 6],
+  ['long', 2 ** 22, 4],
+  ['very long', 2 ** 26, 1],
+])('of %s pages not too many are in memory at once', async (_, size, most) => {
+  let [reading, atOnce] = [0, 0];
+  const read = async () => {
+    atOnce = Math.max(atOnce, ++reading);
+    await new Promise(setImmediate);
+    reading--;
+  };
+  const ofSize = { pages: { sizeOf: () => size } } as unknown as typeof service.inside;
+  await Promise.all(Array.from({ length: 6 }, () => readInTurn(ofSize, {} as ProjectRecord, 'a', ada.username, read)));
+  expect(atOnce).toBe(most);
 });
 
 test('a trash with very long pages is listed in parts', async () => {

@@ -1,8 +1,10 @@
 import { type NewPage, QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { largestPage, type OpenPageRecord } from '#contract/records/PageRecord.ts';
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
+import { askerNetwork } from '../../base/asker.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { answer, inProject, inProjectOrPublic, type Manager } from '../../base/manager.ts';
+import { inTurns } from '../../base/one-at-a-time.ts';
 import { publicAddress } from '../../base/origins.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
@@ -24,7 +26,9 @@ export default {
     QZ_ProjectManager: answer(QZ_ProjectManager, {
       getPageData: inProjectOrPublic(
         (caller, project, { eid, revisionId, takesCompressed }) =>
-          toSend(caller, readPageToOpen(caller, project, eid, revisionId), takesCompressed),
+          readInTurn(caller.service, project, eid, caller.user.username, () =>
+            toSend(caller, readPageToOpen(caller, project, eid, revisionId), takesCompressed),
+          ),
         (service, project, { eid }) => readPageForVisitors(service, project, eid),
       ),
       savePage: inProject('Editor', (caller, before, { page }) => {
@@ -114,9 +118,27 @@ export function readPageToOpen(
   return { ...record, ...text, updateDate: new Date(createDate), unsaved: { ...unsaved, edits: [] } };
 }
 
-export function readPageForVisitors({ pages }: Service, project: VisitedProject, eid: string): OpenPageRecord | null {
-  const page = pages.find(project, eid);
-  return page && { ...page, data: pageForVisitors(project, page.data) };
+export const readPageForVisitors = (service: Service, project: VisitedProject, eid: string): Promise<OpenPageRecord | null> =>
+  readInTurn(service, project, eid, askerNetwork(), async () => {
+    const page = service.pages.find(project, eid);
+    return page && { ...page, data: pageForVisitors(project, page.data) };
+  });
+
+/** In bytes: of longer pages few are read at once, and of the longest one, as each takes several times its size until it is on its way. */
+const [long, longest] = [2 ** 22, 2 ** 26] as const;
+const [inFewTurns, inOneTurn] = [inTurns(4), inTurns(1)];
+
+/** Whoever asks for many long pages at once waits behind all others. */
+export function readInTurn<Page>(
+  { pages }: Service,
+  project: ProjectRecord,
+  eid: string,
+  asker: string,
+  read: () => Promise<Page>,
+): Promise<Page> {
+  const size = pages.sizeOf(project, eid);
+  if (size < long) return read();
+  return size < longest ? inFewTurns(read, asker) : inOneTurn(read, asker);
 }
 
 /** Deletes pages with their pictures, attachments and pins; triggers remove what other tables hold of them. */
