@@ -186,6 +186,19 @@ test('the menu of a page that is not open stays when the pointer leaves its row,
 });
 
 test.each([
+  { name: 'a', entry: 'Hide in viewer', isHidden: true },
+  { name: 'c', entry: 'Show in viewer', isHidden: false },
+])('$entry in the menu of $name is saved and told', async ({ name, entry, isHidden }) => {
+  const { row, told, pageOf, editor } = await openPanel();
+  await userEvent.hover(row(name));
+  await userEvent.click(row(name).querySelector('[aria-label="More"]') as Element);
+  await page.getByRole('menuitem', { name: entry }).click();
+  expect([pageOf(name).navHide, told()]).toEqual([isHidden, [`navHide ${name}`]]);
+  const hidden = new RegExp(`eid="${name}"[^>]* navHide="true"`);
+  await expect.poll(() => hidden.test(editor.projectObj?.data ?? '')).toBe(isHidden);
+});
+
+test.each([
   { change: 'show', hash: '#/page/a' },
   { change: 'hide', hash: '#/page/a/sidebar/off' },
 ])('the address after $change is $hash', async ({ change, hash }) => {

@@ -9,6 +9,7 @@ import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import { middleOfElement, plus, pull, thingAt } from '#editor/testing/stage-pointer.ts';
 import { badgeScale } from './badge.ts';
 import { type QZ_VideoMaker_ID, stripWidth } from './QZ_VideoMaker_ID.ts';
+import { sceneItems } from './tools.ts';
 
 const box = (id: string, more = {}) => ({ id, type: 'shape', x: 300, y: 200, w: 400, h: 300, ...more });
 const scene = (id: string, more = {}) => ({ id, w: 1920, h: 1080, dur: 2, els: [box(`${id}-box`)], ...more });
@@ -144,6 +145,23 @@ test('a scene is carried to another place, and a click on it shows it', async ()
   // Right after a click the keys belong to the stage.
   await userEvent.keyboard(' ');
   await expect.poll(() => powerUp.player.playing).toBe(true);
+});
+
+test.each([
+  ['Add scene', /^a b \w+ c$/],
+  ['Duplicate scene', /^a b \w+ c$/],
+  ['Move earlier', /^b a c$/],
+  ['Move later', /^a c b$/],
+  ['Delete scene', /^a c$/],
+])('"%s" in the menu of a scene does that, as one undo step', async (label, expected) => {
+  const { powerUp } = await openInside();
+  powerUp.goScene('b');
+  const entry = sceneItems(powerUp).find((item) => item instanceof Object && item.label === label);
+  (entry as { run(): void }).run();
+  expect(order(powerUp)).toMatch(expected);
+  expect(powerUp.page?.els).toHaveLength(label === 'Add scene' ? 0 : 1);
+  QZ_ChangeManager.execUndo();
+  expect(order(powerUp)).toBe('a b c');
 });
 
 test('what lies beyond the longest length never plays, and the timeline says so', async () => {
