@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest';
 import { page as window } from 'vitest/browser';
+import type { Edit } from '#contract/rooms/edits.ts';
 import { pages as pagesOfProject } from '../../features/pages/feature.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { digest } from '../../store/Drafts.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
-import { recoverDrafts } from './recovering.ts';
+import { recoverDrafts, resumeEdits } from './recovering.ts';
 
 const pageWith = (text: string) =>
   `<component type="Page"><settings></settings><children><component type="QZ_Rectangle2" eid="r" cid="r">
@@ -43,4 +44,14 @@ test('work on a page that was deleted meanwhile comes back only when its user sa
   await window.getByRole('button', { name: 'Add as a new page' }).click();
   await expect.poll(count).toBe(before + 1);
   await expect.poll(() => Reflect.get(editor.page?.childComponents.data[0] ?? {}, 'text')).toBe('unsaved');
+});
+
+test('what an earlier window could not send goes out now: that of the pages and of their list, not of a page that was deleted', () => {
+  const { left = new Map() } = editor.drafts ?? {};
+  const sent: string[] = [];
+  const takeOverEdits = (edits: readonly Edit[]) => sent.push(...edits.map(({ document }) => document));
+  qz_main.rtc = { isMerging: true, takeOverEdits, fetchPage: async () => {} } as never;
+  for (const eid of ['', 'a', 'gone']) left.set(eid, { eid, name: eid, data: '', base: '', edits: [{ document: eid }] });
+  resumeEdits(editor);
+  expect([sent, [...left.keys()]]).toEqual([['', 'a'], ['gone']]);
 });
