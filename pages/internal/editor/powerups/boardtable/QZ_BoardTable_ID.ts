@@ -51,6 +51,7 @@ import { copyForSheets, copyMarkdown, csvOf, importCSV, replaceTable } from './d
 import { drawBoardTable } from './draw-board-table.ts';
 import { cellKeys, cellStyleCommands, pressTableKey, takesLetters } from './keys.ts';
 import { cellAt, isSameCell } from './places.ts';
+import { RowsInSight } from './RowsInSight.ts';
 import { tableFromReply, withAddresses } from './read-answer.ts';
 import { isTypedField, TableCellField } from './TableCellField.ts';
 import { TableMenu } from './TableMenu.ts';
@@ -102,6 +103,7 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
   /** The cell in which the user writes. */
   field: TableCellField | undefined;
   readonly menu = new TableMenu(this);
+  readonly rows = new RowsInSight(this);
   /** How wide it is drawn while the edge of a field is dragged. */
   heldSheet: number | undefined;
 
@@ -158,7 +160,7 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
   }
 
   protected override measure(): ContentSize {
-    const height = this.sheet?.offsetHeight ?? 0;
+    const height = this.rows.isComplete ? (this.sheet?.offsetHeight ?? 0) : this.height;
     return { height: this.autoSize || height < this.height - 1 ? height : this.height };
   }
 
@@ -317,6 +319,7 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
 
   /** What somebody writes in may have gone. */
   override laidOut(): void {
+    this.rows.settle();
     if (this.field?.isLost) this.endWriting();
     // Somebody may have deleted its row or its field.
     if (this.selected && !this.told) this.select(undefined);

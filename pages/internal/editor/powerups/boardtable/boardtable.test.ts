@@ -391,3 +391,36 @@ test('a cut takes no votes, and texts call somebody who has left as the board do
     ['gone', undefined],
   ]);
 });
+
+test('of a long table only what lies near the view is drawn; it is as high as all its rows, and whoever scrolls or adds a row sees them', async () => {
+  const words = ['Short', 'A much longer remark that needs a second line in its column, and perhaps a third one', ''];
+  const lines = Array.from({ length: 1200 }, (_, row) => [`No. ${row}`, words[row % 3] ?? '', `${row}`]);
+  const { editor, table, all } = await open(tableFromGrid([['Order', 'Remark', 'Amount'], ...lines]));
+  const drawn = () => all('tr[data-row]').length;
+  /** As in a picture, which has all of them. */
+  const wholeHeight = () => {
+    const isPicture = vi.spyOn(table, 'isPicture', 'get').mockReturnValue(true);
+    table.redraw();
+    table.redrawNow();
+    const { offsetHeight } = table.sheet as HTMLElement;
+    expect(drawn()).toBe(table.document?.rows.length);
+    isPicture.mockRestore();
+    table.redraw();
+    table.redrawNow();
+    return offsetHeight;
+  };
+  await expect.poll(drawn, { timeout: 10_000 }).toBeLessThan(100);
+  await expect.poll(() => table.height).toBe(wholeHeight());
+  const numberAt = (row: number) => all('tr[data-row]').find(({ textContent }) => textContent?.includes(`No. ${row}`));
+  expect([numberAt(0) !== undefined, numberAt(700)]).toEqual([true, undefined]);
+  editor.centerOn({ x: 300, y: table.y + table.height * (700 / 1200) });
+  await expect.poll(() => numberAt(700)?.getBoundingClientRect().top).toBeGreaterThan(0);
+  expect(numberAt(700)?.matches(':nth-child(odd)')).toBe(true);
+  const printed = ['beforeprint', 'afterprint'].map((moment) => dispatchEvent(new Event(moment)) && drawn());
+  expect(printed).toEqual([1200, expect.closeTo(30, -2)]);
+  const before = table.height;
+  table.change('addrow', { at: 3 });
+  expect(table.height).toBe(wholeHeight());
+  QZ_ChangeManager.execUndo();
+  expect(table.height).toBe(before);
+});

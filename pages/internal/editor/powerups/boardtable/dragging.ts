@@ -34,7 +34,7 @@ export function resizeField(table: QZ_BoardTable_ID, press: PointerEvent, grip: 
 /** Drags a row or a field to the place that the pointer is over. */
 export function dragLine(table: QZ_BoardTable_ID, press: PointerEvent, axis: 'row' | 'field', id: string): void {
   const isRow = axis === 'row';
-  const selector = isRow ? 'tbody > tr' : 'th[data-field]';
+  const selector = isRow ? 'tbody > tr[data-row]' : 'th[data-field]';
   const lines = () => [...table.ground.querySelectorAll<HTMLElement>(selector)];
   const idOf = ({ dataset }: HTMLElement) => (isRow ? dataset.row : dataset.field) ?? '';
   let drop: { targetId: string; after: boolean } | undefined;

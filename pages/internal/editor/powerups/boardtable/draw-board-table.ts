@@ -13,6 +13,7 @@ import { drawValue } from './draw-value.ts';
 import { addFieldMenu, headerMenu } from './menus.ts';
 import { pressTable } from './pointer.ts';
 import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
+import { type Gap, isGap } from './RowsInSight.ts';
 
 /** The names of the fields above, then the rows. A user who is inside has handles beside them. */
 export function drawBoardTable(table: QZ_BoardTable_ID, read: BoardTable): TemplateResult {
@@ -25,11 +26,13 @@ export function drawBoardTable(table: QZ_BoardTable_ID, read: BoardTable): Templ
   const font = { color: fontColor, fontWeight, fontStyle, textDecoration };
   const sheet = isFixed || presence.isFocused ? `width: ${table.heldSheet ?? all}px` : table.heldSheet ? `width: ${table.heldSheet}px` : '';
   const { click, press, openMenu } = pressTable(table);
+  const lines = table.rows.layOut(read);
+  const places = lines === rows ? undefined : new Map(rows.map(({ id }, index) => [id, index + 2]));
   return html`<div class="boardtable qz-scroll ${isLive ? 'is-live' : ''}" data-look=${style.theme} data-borders=${style.borders}
     ?data-band=${style.band} ?data-dense=${style.dense} ?data-fixed=${isFixed || presence.isFocused} ?data-focused=${presence.isFocused} style=${inlineStyle(font, head ? { '--head': head, '--head-ink': contrastOn(head) } : {})}
     @click=${click} @pointerdown=${press} @contextmenu=${openMenu}>
     <div class="boardtable-sheet" style=${sheet}>
-      <table role="grid" aria-label=${table.kindTitle}>
+      <table role="grid" aria-label=${table.kindTitle} aria-rowcount=${places ? rows.length + 1 : nothing}>
         <colgroup>${cols.map(({ w }) => html`<col style="width: ${(100 * w) / all}%" />`)}</colgroup>
         <thead><tr>${repeat(
           cols,
@@ -37,9 +40,9 @@ export function drawBoardTable(table: QZ_BoardTable_ID, read: BoardTable): Templ
           (field) => drawHead(table, field, isLive),
         )}</tr></thead>
         <tbody>${repeat(
-          rows,
-          ({ id }) => id,
-          (row) => drawRow(table, row, cols, isLive),
+          lines,
+          (line) => (isGap(line) ? `gap ${line.id}` : line.id),
+          (line) => (isGap(line) ? drawGap(line, cols.length) : drawRow(table, line, cols, isLive, places?.get(line.id))),
         )}</tbody>
         ${drawSummary(read)}
       </table>
@@ -62,7 +65,17 @@ function drawHead(table: QZ_BoardTable_ID, field: TableField, isLive: boolean): 
   </th>`;
 }
 
-function drawRow(table: QZ_BoardTable_ID, row: TableRow, cols: readonly TableField[], isLive: boolean): TemplateResult {
+/** Every other row has a ground of its own: an even number of them stands as two elements. */
+const drawGap = ({ height, count }: Gap, fields: number): TemplateResult =>
+  html`<tr class="boardtable-gap" style="height: ${height}px"><td colspan=${fields}></td></tr>${count % 2 ? nothing : html`<tr hidden></tr>`}`;
+
+function drawRow(
+  table: QZ_BoardTable_ID,
+  row: TableRow,
+  cols: readonly TableField[],
+  isLive: boolean,
+  place: number | undefined,
+): TemplateResult {
   const { id, st, fill } = row;
   const { selected } = table;
   const isSelected = selected?.type === 'row' && selected.rowId === id;
@@ -76,7 +89,7 @@ function drawRow(table: QZ_BoardTable_ID, row: TableRow, cols: readonly TableFie
     return html`<td data-field=${field.id} data-about=${isOn ? `${id} ${field.id}` : nothing} data-type=${field.type} data-align=${own?.a ?? fieldAlign(field)} aria-selected=${isOn || isField || nothing}
       ?data-busy=${table.asking.isBusy({ rowId: id, fieldId: field.id })} style=${own || fill ? cellLook(own, fill) : nothing}>${drawValue(table, row, field)}${index === 0 ? handle : nothing}</td>`;
   };
-  return html`<tr data-row=${id} aria-selected=${isSelected || nothing} ?data-held=${table.heldId === id}>${cols.map(cell)}</tr>`;
+  return html`<tr data-row=${id} aria-rowindex=${place ?? nothing} aria-selected=${isSelected || nothing} ?data-held=${table.heldId === id}>${cols.map(cell)}</tr>`;
 }
 
 function cellLook({ b, i, s, c, bg }: TableCellStyle = {}, fill: string | undefined): unknown {

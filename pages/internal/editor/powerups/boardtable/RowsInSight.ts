@@ -1,0 +1,142 @@
+import type { TableRow } from '#contract/powerups/boardtable/document.ts';
+import type { BoardTable } from '#contract/powerups/boardtable.ts';
+import { isStepUnderWay } from '#editor/model/undo/step.ts';
+import { placeInside } from '../base/places.ts';
+import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
+
+/** So many rows are drawn wherever they are. */
+const few = 300;
+/** How many rows are drawn in a frame only to learn how high they are. */
+const atATime = 200;
+/** How far beyond the canvas rows are drawn, in screen pixels; before a gap comes as near as half of that, it is filled. */
+const reach = 600;
+
+/** Stands in the place of rows that nobody sees. */
+export interface Gap {
+  /** The row that it begins with. */
+  readonly id: string;
+  height: number;
+  count: number;
+}
+
+export const isGap = (line: TableRow | Gap): line is Gap => 'count' in line;
+
+/**
+ * Which rows of a long table are drawn. Its height is that of all of them, to the pixel: each row is drawn once, and what it measured then
+ * holds until something in it changes.
+ */
+export class RowsInSight {
+  /** By what is drawn in a row. */
+  private heights = new Map<string, number>();
+  /** What all heights depend on. */
+  private layout = '';
+  private texts = new WeakMap<TableRow, string>();
+  /** The drawn rows that are not measured yet, by their ids. */
+  private awaited = new Map<string, string>();
+  /** All rows are measured, or drawn. */
+  isComplete = true;
+  private gaps: IntersectionObserver | undefined;
+  private isPrinted = false;
+
+  constructor(private readonly table: QZ_BoardTable_ID) {}
+
+  layOut({ rows, cols, style }: BoardTable): readonly (TableRow | Gap)[] {
+    const { table } = this;
+    this.awaited.clear();
+    this.isComplete = true;
+    if (rows.length <= few || table.isPicture || this.isPrinted) return rows;
+    const { width, heldSheet, fontSize, fontType, fontWeight, fontStyle, presence } = table;
+    const layout = JSON.stringify([cols, style, width, heldSheet, fontSize, fontType, fontWeight, fontStyle, presence.isFocused]);
+    if (layout !== this.layout || this.heights.size > 2 * rows.length) this.heights = new Map();
+    this.layout = layout;
+    const texts = rows.map((row, index) => this.textOf(row, index === rows.length - 1));
+    const known = texts.map((text) => this.heights.get(text));
+    const usual = middleOf(known);
+    const [top, bottom] = this.sight;
+    let y = 0;
+    let left = isStepUnderWay() ? rows.length : atATime;
+    const lines: (TableRow | Gap)[] = [];
+    for (const [index, row] of rows.entries()) {
+      const height = known[index];
+      const isKept = row.id === table.selected?.rowId || row.id === table.heldId || (y + (height ?? usual) >= top && y <= bottom);
+      const isMeasured = height === undefined && !isKept && left-- > 0;
+      if (height === undefined && (isKept || isMeasured)) this.awaited.set(row.id, texts[index] ?? '');
+      this.isComplete &&= height !== undefined || isKept || isMeasured;
+      const last = lines.at(-1);
+      if (isKept || isMeasured) lines.push(row);
+      else if (last && isGap(last)) {
+        last.height += height ?? usual;
+        last.count++;
+      } else lines.push({ id: row.id, height: height ?? usual, count: 1 });
+      y += height ?? usual;
+    }
+    return lines;
+  }
+
+  /** Measures what was drawn, and goes on with the next rows. */
+  settle(): void {
+    const { awaited, table, isComplete } = this;
+    this.watch(table.ground.querySelectorAll('.boardtable-gap'));
+    // With its own font a row may have another height.
+    if (awaited.size === 0 || document.fonts.status === 'loading') return;
+    let count = 0;
+    for (const line of table.ground.querySelectorAll<HTMLElement>('tbody > tr[data-row]')) {
+      const text = awaited.get(line.dataset.row ?? '');
+      const height = text === undefined ? Number.NaN : Number.parseFloat(getComputedStyle(line).height);
+      if (text === undefined || Number.isNaN(height)) continue;
+      // The browser counts in such parts of a pixel, and rounds them for us.
+      this.heights.set(text, Math.round(height * 64) / 64);
+      count++;
+    }
+    awaited.clear();
+    if (count > 0 && (!isComplete || count >= atATime)) table.redraw();
+  }
+
+  private watch(gaps: NodeListOf<Element>): void {
+    this.gaps?.disconnect();
+    if (gaps.length > 0) this.gaps ??= this.fillGaps();
+    for (const gap of gaps) this.gaps?.observe(gap);
+  }
+
+  /** Draws what a gap stands for before it is seen, and all of it for the printer. */
+  private fillGaps(): IntersectionObserver {
+    const { table } = this;
+    const print = ({ type }: Event) => {
+      if (!table.isOnCanvas) return;
+      this.isPrinted = type === 'beforeprint';
+      table.redraw();
+      table.redrawNow();
+    };
+    for (const moment of ['beforeprint', 'afterprint']) addEventListener(moment, print, { signal: table.editor.lifetime });
+    const margin = `${reach / 2}px`;
+    const options = { root: table.editor.canvas.holder, rootMargin: margin, scrollMargin: margin };
+    return new IntersectionObserver((entries) => entries.some(({ isIntersecting }) => isIntersecting) && table.redraw(), options);
+  }
+
+  private textOf(row: TableRow, isLast: boolean): string {
+    const text = this.texts.get(row) ?? JSON.stringify(row);
+    this.texts.set(row, text);
+    // The last row has no line below it.
+    return isLast ? `${text} last` : text;
+  }
+
+  /** What can be seen of the table, and a little more, in its own pixels. */
+  private get sight(): readonly [top: number, bottom: number] {
+    const { table } = this;
+    if (!table.ground.isConnected) {
+      const { y, height } = table.editor.areaAround(reach);
+      return [y - table.y, y + height - table.y];
+    }
+    const { left, top, right, bottom } = table.editor.canvas.holder.getBoundingClientRect();
+    const corners = [left - reach, right + reach].flatMap((clientX) =>
+      [top - reach, bottom + reach].map((clientY) => placeInside(table, { clientX, clientY }).y),
+    );
+    const scrolled = table.ground.firstElementChild?.scrollTop ?? 0;
+    return [Math.min(...corners) + scrolled, Math.max(...corners) + scrolled];
+  }
+}
+
+function middleOf(heights: readonly (number | undefined)[]): number {
+  const known = heights.filter((height) => height !== undefined).sort((one, other) => one - other);
+  return known[known.length >> 1] ?? 34;
+}
