@@ -69,6 +69,10 @@ export class Mails {
     if (this.#noted.take(by)) this.send(mail);
   }
 
+  rename(username: string, newUsername: string): void {
+    for (const share of [this.#sent, this.#noted]) share.rename(username, newUsername);
+  }
+
   /** Tries again what the server could not take. */
   async sendWaiting(): Promise<void> {
     if (this.state === 'kept' || !existsSync(this.folder)) return;

@@ -134,6 +134,10 @@ export class Gate {
     else if (publicAddress && size > 0) this.#countUpload(caller, size);
   }
 
+  rename(username: string, newUsername: string): void {
+    this.#uploads.rename(username, newUsername);
+  }
+
   #countUpload({ user }: Caller, size: number): void {
     if (!this.#uploads.take(user.username, size)) throw new Refusal('You have uploaded very much within an hour. Please go on later.', 429);
   }

@@ -27,4 +27,12 @@ export class Allowance {
     this.#used.set(name, [...recent, { time: Date.now(), amount }]);
     return true;
   }
+
+  /** An account with another address has used what it had used. */
+  rename(username: string, newUsername: string): void {
+    const uses = this.#used.get(username.toLowerCase());
+    if (!uses) return;
+    this.#used.delete(username.toLowerCase());
+    this.#used.set(newUsername.toLowerCase(), uses);
+  }
 }

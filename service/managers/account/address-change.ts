@@ -98,7 +98,7 @@ function changeOf({ database }: Service, key: string): Change {
 }
 
 async function changeAddress(service: Service, key: string): Promise<void> {
-  const { accounts, database, mails, notices, rooms } = service;
+  const { accounts, database, gate, mails, notices, rooms } = service;
   const { username, newUsername } = await rooms.changeRights(() => {
     const change = changeOf(service, key);
     if (accounts.find(change.newUsername)) throw new Refusal('A Quazel account already exists with this Email ID');
@@ -110,6 +110,8 @@ async function changeAddress(service: Service, key: string): Promise<void> {
     accounts.markVerified(change.newUsername);
     return change;
   });
+  // Nobody gets a new share with each address.
+  for (const shares of [mails, gate]) shares.rename(username, newUsername);
   notices.reconnect(username);
   mails.send({ to: username, subject: 'Your Quazel ID has been changed', text: `From now on you sign in to Quazel as ${newUsername}.` });
 }
