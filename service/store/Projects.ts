@@ -114,6 +114,7 @@ export class Projects {
       now: Date.now(),
     };
     this.database.transaction(() => {
+      if (this.database.get('SELECT 1 FROM formerIds WHERE id = ?', id)) throw new Refusal('A project with this id was deleted.');
       const isNew = this.database.run(
         `INSERT INTO projects (id, company, spaceId, creator, title, projectType, drawingType, category, powerupId, options, urlview, createDate, updateDate)
          VALUES ($id, $company, $spaceId, $creator, $title, $projectType, $drawingType, $category, $powerupId, $options, iif(${isSitemap('$options')}, 'map', ''), $now, $now)
@@ -334,6 +335,13 @@ export const projectTables: Tables = {
   'projects are locked and trashed': `
     ALTER TABLE projects ADD readonly INTEGER NOT NULL DEFAULT 0;
     CREATE INDEX trashedProjects ON projects (company) WHERE deletedon IS NOT NULL;`,
+  // Automations and links of others still name it: whoever knew the id could have what they bring. A page is pinned again under the same.
+  'ids of deleted projects and workspaces are not given again': `
+    CREATE TABLE formerIds (id TEXT PRIMARY KEY) WITHOUT ROWID;
+    CREATE TRIGGER projectGone AFTER DELETE ON projects WHEN old.projectType NOT IN ('powerup', 'pinpage') BEGIN
+      INSERT OR IGNORE INTO formerIds (id) VALUES (old.id);
+    END;
+    CREATE TRIGGER spaceGone AFTER DELETE ON spaces BEGIN INSERT OR IGNORE INTO formerIds (id) VALUES (old.id); END;`,
   'items without pages have a picture': "ALTER TABLE projects ADD thumbnail TEXT NOT NULL DEFAULT '';",
   'links of site maps open on them': `UPDATE projects SET urlview = 'map' WHERE urlview = '' AND NOT share AND ${isSitemap('options')};`,
 };

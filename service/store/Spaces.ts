@@ -32,7 +32,8 @@ export class Spaces {
 
   create(user: UserRow, { id, title, coverArt = 'qzcoverart1' }: NewAtelion): AtelionRecord {
     if (!/^[\w-]{1,64}$/.test(id) || isBuiltIn(id)) throw new Refusal('A workspace needs an id of letters and digits.');
-    if (this.database.get('SELECT 1 FROM spaces WHERE id = ?', id)) throw new Refusal('There is a workspace with this id already.');
+    if (this.database.get('SELECT 1 FROM spaces WHERE id = $id UNION SELECT 1 FROM formerIds WHERE id = $id', { id }))
+      throw new Refusal('There is a workspace with this id already, or it was deleted.');
     const now = Date.now();
     this.database.transaction(() => {
       this.database.run(

@@ -55,3 +55,21 @@ test('what was pinned from a project goes to the trash, comes back and loses its
   await projects.deleteProjectOnly(ada, ada.company, 'plan', 'space');
   expect(service.inside.database.all('SELECT id FROM projects')).toEqual([]);
 });
+
+test('nobody makes anything new under the id of what was deleted, where automations of others may still write', async () => {
+  const service = await startTestService();
+  onTestFinished(service.close);
+  const [ada, eve] = [await service.signUp('ada@example.com'), await service.signUp('eve@example.com')];
+  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
+  const spaces = service.manager<QZ_AtelionManager>('QZ_AtelionManager');
+  const make = (user: typeof ada) =>
+    projects.create(user, { id: 'plan', title: 'Plan', projectType: 'uidrawing', drawingType: 'mindcove' });
+  await make(ada);
+  await spaces.create('', { id: 'space', title: 'Space' }, ada);
+  await projects.moveToTrashCan(ada, '', 'plan');
+  await projects.deleteProjectOnly(ada, '', 'plan', '');
+  await spaces.deleteAtelion(ada, 'space', '');
+  await spaces.deleteSpacefromTrash(ada, 'space', '');
+  await expect(make(eve)).rejects.toThrow('was deleted');
+  await expect(spaces.create('', { id: 'space', title: 'Mine' }, eve)).rejects.toThrow('was deleted');
+});
