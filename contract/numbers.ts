@@ -27,8 +27,10 @@ const longest = 80;
 const foreign = /[\uff01-\uff5e\u066a-\u066c]|(?=[^\d\u{10000}-\u{10ffff}])\p{Nd}/gu;
 
 /** A text with the digits and marks of Latin script: "１，２００" as an input method writes it, and "١٬٢٠٠", are "1,200". */
-export const latinDigits = (text: string): string =>
-  text.replace(foreign, (sign) => {
+export function latinDigits(text: string): string {
+  // Most texts have none, and a sheet asks for each of its cells.
+  if (!/[\u0660-\uffff]/.test(text)) return text;
+  return text.replace(foreign, (sign) => {
     const code = sign.charCodeAt(0);
     if (code > 0xff00) return String.fromCharCode(code - 0xfee0);
     if (!/\p{Nd}/u.test(sign)) return '%.,'[code - 0x66a] ?? sign;
@@ -36,6 +38,7 @@ export const latinDigits = (text: string): string =>
     const last = code % 16;
     return String(/\p{Nd}/u.test(String.fromCharCode(code - last)) ? last : last - 6);
   });
+}
 
 /**
  * A number as people write it: with marks between the thousands, a comma or a point before the decimals, a sign of a currency or of
