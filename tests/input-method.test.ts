@@ -53,6 +53,14 @@ test('an input method begins the words of a cell of a journey, which has the foc
   await expect.poll(() => cell.innerText()).toContain('会議');
 });
 
+test('the first letter on a journey opens its stage, and stands there once', async () => {
+  const map = '<component type="QZ_CustomerJourney_ID" eid="k" cid="k" x="40" y="40" w="900" h="400"><settings></settings></component>';
+  const { editor } = await openProject(await shareApplication({ settings: { QZ_AI: 'off' } }), [map], 'mindcove');
+  await editor.locator('#k').click();
+  await editor.keyboard.type('Buy');
+  await expect.poll(() => editor.getByRole('textbox', { name: 'Name' }).inputValue()).toBe('Buy');
+});
+
 test('an input method begins the words of a note that was clicked', async () => {
   const note = '<component type="QZ_Note2" eid="n" cid="n" x="40" y="40" w="200" h="200"></component>';
   const { editor } = await openProject(await shareApplication({ settings: { QZ_AI: 'off' } }), [note], 'mindcove');

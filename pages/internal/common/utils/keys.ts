@@ -9,6 +9,10 @@ import { doAllThatIsDue } from './next-frame.ts';
 export function startKeys(lifetime: AbortSignal): void {
   keepKeysOfInputMethods(lifetime);
   const options = { capture: true, signal: lifetime };
+  const follow = ({ type, isTrusted, target }: Event) => {
+    if (isTrusted && (type !== 'blur' || target === window)) isDown = type === 'keydown';
+  };
+  for (const type of ['keydown', 'keyup', 'blur']) window.addEventListener(type, follow, options);
   let before: Element | null = null;
   const catchUp = (event: KeyboardEvent) => {
     if (!event.isTrusted || keep(event)) return;
@@ -58,6 +62,11 @@ function freeKeysOfRemoved(options: AddEventListenerOptions): void {
   };
   window.addEventListener('focusout', leave, options);
 }
+
+let isDown = false;
+
+/** Whether the user holds a key which no input method takes, wherever the focus has gone since. */
+export const isKeyDown = (): boolean => isDown;
 
 const kept: KeyboardEvent[] = [];
 let openings = 0;

@@ -1,5 +1,5 @@
 import { focusedElement } from './focus.ts';
-import { pressAnew } from './keys.ts';
+import { isKeyDown, pressAnew } from './keys.ts';
 
 interface Wishes {
   /** Whether a letter now begins a text, and is no command. */
@@ -57,8 +57,7 @@ function makeField(host: HTMLElement, { takesLetters, place }: Wishes): HTMLText
   field.dataset.unseen = '';
   field.style.cssText = plain + unseen;
   const { tabIndex } = host;
-  let [isComposing, isKey] = [false, false];
-
+  let isComposing = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
   // A press selects something else: what is being composed has its place before that.
   const finish = () => {
@@ -94,18 +93,14 @@ function makeField(host: HTMLElement, { takesLetters, place }: Wishes): HTMLText
   field.addEventListener('beforeinput', (event) => {
     if (isComposing || event.inputType === 'insertCompositionText') return;
     event.preventDefault();
-    if (event.inputType === 'insertText' && event.data?.trim() && !isKey) void give(event.data.trim());
+    if (event.inputType === 'insertText' && event.data?.trim() && !isKeyDown()) void give(event.data.trim());
   });
   field.addEventListener('keydown', (event) => {
-    isKey = true;
     if (!field.value || /^(Shift|CapsLock|AltGraph)$/.test(event.key)) return;
     // The words come before this key, as an Enter that ends them.
     event.preventDefault();
     event.stopImmediatePropagation();
     void give(take(), event);
-  });
-  field.addEventListener('keyup', () => {
-    isKey = false;
   });
   // The way back by Shift and Tab would end at the host, and so here again.
   field.addEventListener('focus', () => {
@@ -114,7 +109,6 @@ function makeField(host: HTMLElement, { takesLetters, place }: Wishes): HTMLText
     host.tabIndex = -1;
   });
   field.addEventListener('blur', () => {
-    isKey = false;
     host.tabIndex = tabIndex;
   });
   return field;
