@@ -44,8 +44,8 @@ export const stylingOperations = {
   },
 } satisfies ThisType<EditManager>;
 
-/** All words of the selection take this style; when all have it, they lose it. */
-export function toggleLetters(editor: EditorController, name: keyof typeof letterStyles): void {
+/** All words of the selection take this style; when all have it, they lose it. Answers whether they have it now. */
+export function toggleLetters(editor: EditorController, name: keyof typeof letterStyles): boolean {
   const { on, off } = letterStyles[name];
   const written = editor.getSelectedComponents().filter((each) => name in each && !each.hiddenControls?.includes(name));
   const value = written.every((component) => Reflect.get(component, name) === on) ? off : on;
@@ -53,6 +53,7 @@ export function toggleLetters(editor: EditorController, name: keyof typeof lette
     assignVisibly(component, name, value);
     growToText(component, name);
   });
+  return written.length > 0 && value === on;
 }
 
 /** Gives a component those of the stored values that make up its look. */

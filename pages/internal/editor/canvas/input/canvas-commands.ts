@@ -1,4 +1,5 @@
 import type { IconName } from '#common/icons.ts';
+import { announce } from '#common/widgets/announce.ts';
 import { alignCommands, alignOrder } from '#stage/align-commands.ts';
 import { arrangeCommands } from '#stage/arrange-commands.ts';
 import { isGroup, isLocked } from '../../model/PropertyStore.ts';
@@ -17,7 +18,13 @@ const lockedOn = ({ page }: EditorController) => (page ? [...page.childComponent
 
 /** A command for all words of what is selected; chosen letters have commands of their own. */
 const letters = (label: string, icon: IconName, key: string, name: Parameters<typeof toggleLetters>[1]) =>
-  ({ label, icon, keys: [key], works: 'selection', run: (editor) => toggleLetters(editor, name) }) satisfies EditorCommand;
+  ({
+    label,
+    icon,
+    keys: [key],
+    works: 'selection',
+    run: (editor) => announce(`${label} ${toggleLetters(editor, name) ? 'on' : 'off'}`),
+  }) satisfies EditorCommand;
 
 const arranging = arrangeCommands<EditorController>(
   {
