@@ -1,3 +1,4 @@
+import { announce } from '#common/widgets/announce.ts';
 import { nudgeCommands } from '#stage/Nudge.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import type { EditorController } from '../EditorController.ts';
@@ -51,6 +52,8 @@ function turnPage(editor: EditorController, step: 1 | -1): boolean {
   const offered = QZ_PagePool.getOffered();
   const pages = QZ_PagePool.getPages().data.filter((page) => page === editor.page || offered.includes(page));
   const next = editor.page && pages[pages.indexOf(editor.page) + step];
-  if (next) void editor.viewPage(next);
-  return Boolean(next);
+  if (!next) return false;
+  announce(next.pageName);
+  void editor.viewPage(next);
+  return true;
 }

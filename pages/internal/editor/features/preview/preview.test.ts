@@ -113,6 +113,11 @@ test('by keys one goes through the links as one reads them, and Enter follows th
   // From there the next Tab leads to the links of that page.
   await expect.poll(() => document.activeElement?.id).toBe('qzclipboard');
   await expect.poll(stops).toEqual([]);
+  const said = () => document.querySelector('.qz-unseen[role="status"]')?.textContent;
+  await expect.poll(said).toBe('Checkout');
+  Object.assign(newPage(), { pageName: 'Thanks' });
+  await userEvent.keyboard('{ArrowRight}');
+  await expect.poll(said).toBe('Thanks');
 });
 
 test('the links in a block of HTML are followed by keys, too', async () => {

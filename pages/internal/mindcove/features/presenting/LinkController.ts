@@ -1,9 +1,11 @@
 import { areOverlapping, type Box, holds, overlapOf } from '#common/utils/geometry.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { announce } from '#common/widgets/announce.ts';
 import { canFocus } from '#editor/canvas/modes/focusing.ts';
 import { LinkStops } from '#editor/canvas/modes/LinkStops.ts';
 import { openAddress } from '#editor/components/base/open-address.ts';
 import { itemAt, playedBy } from '#editor/components/base/played.ts';
+import { toldItems } from '#editor/components/base/told.ts';
 import type { Frame } from '#editor/components/sections/Frame.ts';
 import { outerBox } from '#editor/model/box-around.ts';
 import { inRows } from '#editor/model/in-rows.ts';
@@ -207,6 +209,7 @@ export class LinkController {
     const { editor } = this;
     this.hover.close();
     this.slide = target;
+    announce(toldItems([target]));
     if (editor.focusMode && !isGroup(target)) return void editor.enterFocusMode(target);
     editor.exitFocusMode();
     const box = outerBox(target);
