@@ -60,10 +60,11 @@ class LostWork {
 
   add(losses: readonly Loss[]): void {
     for (const loss of losses) {
-      const known = this.losses.find(({ component }) => component && component.cid === loss.component?.cid);
-      // The same may be told twice, and one of the two has the last words.
-      if (known && !holdsWords(loss.words, known.words)) continue;
-      this.losses = [...this.losses.filter((each) => each !== known), loss];
+      const known = this.losses.filter(({ component }) => component && component.cid === loss.component?.cid);
+      // The same may be told twice. It may also have come back meanwhile, and gone again with other words.
+      if (known.some(({ words }) => holdsWords(words, loss.words))) continue;
+      const isOutdated = (each: Loss) => known.includes(each) && holdsWords(loss.words, each.words);
+      this.losses = [...this.losses.filter((each) => !isOutdated(each)), loss];
     }
     this.keep();
     clearTimeout(this.timer);
@@ -119,9 +120,11 @@ class LostWork {
   private async bringBackTo(page: QZ_Page, losses: readonly Loss[]): Promise<void> {
     const { editor } = this;
     await editor.viewPage(page);
-    const components = losses.flatMap(({ component }) => component ?? []);
+    const components = componentsOf(losses);
     const isFree = ({ cid, eid, onPage }: QZ_Component) => !onPage && !page.getComponentByCID(cid) && !page.getComponentByID(eid);
-    const others = components.filter((component) => !isFree(component));
+    // The last state of something that has gone twice takes its place.
+    const isLast = ({ cid }: QZ_Component, index: number) => components.findLastIndex((each) => each.cid === cid) === index;
+    const others = components.filter((component, index) => !isLast(component, index) || !isFree(component));
     const copy = others.length > 0 ? await readCopy(copyOf(editor, others)) : null;
     QZ_ChangeManager.edit([page], () => {
       for (const component of components) {
@@ -138,10 +141,12 @@ class LostWork {
   }
 
   private get copied(): string {
-    const components = this.losses.flatMap(({ component }) => component ?? []);
+    const components = componentsOf(this.losses);
     return components.length > 0 ? copyOf(this.editor, components) : '';
   }
 }
+
+const componentsOf = (losses: readonly Loss[]) => [...new Set(losses.flatMap(({ component }) => component ?? []))];
 
 const show = async () => (await import('#common/kept/offer.ts')).showAllKept();
 
