@@ -40,7 +40,8 @@ export const roomFetchingOperations = {
 
   /** Call it before a page is asked for: edits that arrive before the answer wait for it. */
   expectPage(eid: string): void {
-    this.held.set(eid, []);
+    // What has come since an earlier request is still to be told apart from what this window shows.
+    this.held.set(eid, this.held.get(eid) ?? []);
   },
 
   /** The page has just been read from its saved form. */
@@ -93,12 +94,19 @@ export const roomFetchingOperations = {
       return this.fetchPage(page);
     }
     if (answer !== undefined && !isOutdated) {
-      const keepMissing = this.watchWork(page);
+      const keepMissing = this.watchWork(page, this.knownByOthers(page, answer?.unsaved?.edits));
       await editor.renewPage(page, answer);
       keepMissing();
     }
     // The service may be gone again.
     if (isOutdated || !page.loaded || answer === undefined) setTimeout(() => this.fetchPage(page), isOutdated ? 0 : retryTime);
+  },
+
+  /** The last edit that all knew who have changed a page since it was last in step here. These changes come with its next text. */
+  knownByOthers(page: QZ_Page, edits: readonly NumberedEdit[] = []): number {
+    const { seq = Number.POSITIVE_INFINITY } = this.pages.get(page) ?? {};
+    const coming = [...edits, ...(this.held.get(page.eid) ?? [])].filter((edit) => edit.seq > seq && !this.own.has(edit));
+    return coming.reduce((known, edit) => Math.min(known, edit.seen ?? known), seq);
   },
 
   /** Fetches the project's own text. Of several requests the last one counts. */

@@ -77,6 +77,25 @@ test('what somebody deletes while their page is fetched anew is not said to have
   expect(room.own.of(page.eid).map(({ seen }) => seen)).toEqual([1]);
 });
 
+test('what the service has numbered while the page was fetched anew, after somebody else had deleted its place, is offered', async () => {
+  const { editor, page, room, write, confirm, byOthers, kept } = await apart();
+  const data = page.formXML();
+  const without = data.replace(/<component [^>]*cid="n".*?<\/component>/s, '');
+  let answer = (_page: object) => {};
+  const loadPage = () => {
+    room.expectPage(page.eid);
+    return new Promise((resolve) => (answer = resolve));
+  };
+  Object.assign(editor.store ?? {}, { loadPage });
+  void room.fetchPage(page);
+  write('Plan for spring');
+  await byOthers(deletion);
+  await confirm();
+  expect(without).not.toBe(data);
+  answer({ eid: page.eid, name: '', data: without, unsaved: { seq: 2, edits: [] } });
+  await expect.poll(kept).toEqual(['Plan for spring']);
+});
+
 test('whoever deletes during an outage what somebody else goes on writing in has the new words, and can bring them back', async () => {
   const { editor, page, note, byOthers, kept } = await apart();
   editor.editManager.deleteComponent([note]);
