@@ -65,6 +65,7 @@ export class SharedWork {
     const all = this.#find(user);
     const hasRunTeam = accounts.ownerOf(user) === user.username;
     const heirs = all.flatMap(({ heir }) => (heir && accounts.find(heir)) || []);
+    const changesOfCodes = this.#keepCodes(user, new Map(heirs.map((heir) => [heir.username, heir])));
     for (const { kind, id, company, heir: name } of all) {
       const heir = heirs.find(({ username }) => username === name);
       if (!heir) continue;
@@ -81,8 +82,26 @@ export class SharedWork {
       for (const row of all) this.#tell(user, row);
       const owner = hasRunTeam && accounts.ownerOf(user);
       const message = 'Deleted their account: you run the team now, and how its members sign in';
-      if (owner) this.#alert(user, owner, () => ({ cmd: 'notification_sync' }), { logcmd: teamOwner, logdata: {}, message });
+      if (owner) this.#alertOfTeam(user, owner, message);
+      for (const [heir, change] of changesOfCodes) this.#alertOfTeam(user, heir, change);
     };
+  }
+
+  /**
+   * A team that asks for login codes protects what goes on in the team of an heir, too: by itself if that is the heir alone, who enters them
+   * already. Others there have never agreed to it. Answers what the heirs read.
+   */
+  #keepCodes(user: UserRow, heirs: ReadonlyMap<string, UserRow>): [heir: string, message: string][] {
+    const { accounts } = this.service;
+    if (!accounts.hasTwoFactor(user)) return [];
+    const unprotected = [...heirs.values()].filter((heir) => !accounts.hasTwoFactor(heir));
+    return unprotected.map((heir) => {
+      const team = this.service.use(TeamMembers).teamOf(heir.company);
+      const isAlone = team.every((username) => username === heir.username || username === user.username);
+      // Where no mail leaves, a code would keep out who has needed none.
+      const goesOn = isAlone && accounts.asksForCode(heir) && accounts.askForCode(heir, true);
+      return [heir.username, `Deleted their account: ${goesOn ? codesGoOn : codesEnd}`];
+    });
   }
 
   #find({ username, company }: UserRow): Row[] {
@@ -106,6 +125,10 @@ export class SharedWork {
     }
   }
 
+  #alertOfTeam(user: UserRow, username: string, message: string): void {
+    this.#alert(user, username, () => ({ cmd: 'notification_sync' }), { logcmd: teamOwner, logdata: {}, message });
+  }
+
   /** The user has no account any more, and is named as one who never had one. */
   #alert({ firstName, lastName }: UserRow, username: string, about: (receiver: UserRow) => { cmd: string }, log?: CheckedLog): void {
     const senderName = `${firstName} ${lastName}`.trim();
@@ -113,3 +136,6 @@ export class SharedWork {
     this.service.notices.tell(username, ({ user }) => ({ sessionID: '', ...about(user), ...(log && { sender: '', senderName, ...log }) }));
   }
 }
+
+const codesGoOn = 'your team asks for login codes now, as theirs did. “Team sign-in” names who is not in it yet';
+const codesEnd = 'their team asked for login codes, and yours does not. Its owner can change that under “Team sign-in”';

@@ -124,3 +124,19 @@ test('a team with accounts of its own goes on under one of them, with its seats;
   await rooms.changeRights(() => accounts.setActive(closed, true));
   expect([accounts.ownerOf(closed), accounts.asksForCode(closed)]).toEqual([closed.username, true]);
 });
+
+test('login codes go on in the team of an heir who is alone there, and others read that they have ended', async () => {
+  const [gwen, alone, boss, mate] = await Promise.all(['gwen', 'alone', 'boss', 'mate-of-boss'].map(signUp));
+  if (!gwen || !alone || !boss || !mate) throw new Error('Somebody has no account');
+  await newSpace(gwen, 'Studio', [[alone, 'Editor', 'joins']]);
+  await newSpace(gwen, 'Fair', [[boss, 'Editor', 'joins']]);
+  await newSpace(boss, 'Agency', [[mate, 'Editor', 'joins']]);
+  await newSpace(alone, 'Hobby', [[gwen, 'Editor', 'joins']]);
+  await account.update2FA(gwen, true);
+  await account.deleteAccount(gwen, 'correct horse');
+  const asked = async ({ username }: UserRecord) => (await accounts.signIn(username, 'correct horse'))?.auth2fa;
+  expect([await asked(alone), await asked(boss), await asked(mate)]).toEqual([true, false, false]);
+  expect(await alertsOf(alone)).toContainEqual(expect.stringMatching(/your team asks for login codes now/));
+  expect(await alertsOf(boss)).toContainEqual(expect.stringMatching(/login codes, and yours does not/));
+  expect(await alertsOf(mate)).not.toContainEqual(expect.stringMatching(/login codes/));
+});
