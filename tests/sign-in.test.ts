@@ -92,7 +92,7 @@ test('an account that asks for a code opens with the mailed one only', async () 
     await page
       .getByLabel('Enter 6-digit login code')
       .fill(isRight ? code : code.replace(/^./, (digit) => String((Number(digit) + 1) % 10)));
-    await page.getByRole('button', { name: 'Sign In', exact: true }).click();
+    await page.keyboard.press('Enter');
     await next();
   }
   await account.update2FA(user, false);

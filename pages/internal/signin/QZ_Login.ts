@@ -10,7 +10,7 @@ export type SignInStep = 'refused' | 'cancelled' | 'code' | 'done';
 /** A sign-in, from the typed password or an identity provider to the dashboard. Rejects when the service does not answer. */
 export class QZ_Login {
   /** The sign-in that waits for its mailed code. */
-  private otpUsername = '';
+  otpUsername = '';
   private otpPublicid = '';
   private otpGoogleuser = false;
 

@@ -91,6 +91,7 @@ for (const button of form.querySelectorAll<HTMLButtonElement>('[data-provider]:n
 }
 for (const [field, step] of [
   [ssoUsername, ssoStep],
+  [code, codeStep],
   [team, teamStep],
 ] as const)
   field.addEventListener('keydown', (event) => {
@@ -218,7 +219,7 @@ async function askForCode(): Promise<void> {
   show(codeStep);
   code.value = '';
   code.focus();
-  const otherwise = await wordsOfMail('', username.value, 'Your Quazel login code');
+  const otherwise = await wordsOfMail('', login.otpUsername, 'Your Quazel login code');
   (codeStep.querySelector('#code-sent') as HTMLElement).hidden = otherwise !== '';
   say(codeStep, otherwise);
 }
