@@ -116,6 +116,7 @@ test('rows rename, sort, move, lock and go to the trash, and the window moves of
   await expect.poll(() => titles(page, research)).toHaveLength(4);
   const grace = await service.signUp('grace@example.com', 'Grace');
   await service.manager<QZ_AtelionShareManager>('QZ_AtelionShareManager').addCollaborator(user, 'Research', grace.username, 'Editor');
+  const before = await titles(page, research);
   for (const isUndone of [true, false]) {
     await choose(research, 'Map', 'Move to…');
     await typeInField(page, 'priv');
@@ -125,7 +126,7 @@ test('rows rename, sort, move, lock and go to the trash, and the window moves of
     if (!isUndone) break;
     await photograph(page, 'moved');
     await page.getByRole('status').getByRole('button', { name: 'Undo' }).click();
-    await expect.poll(() => titles(page, research)).toContain('Map');
+    await expect.poll(() => titles(page, research)).toEqual(before);
   }
 
   await row(page, 'private', 'Map').click({ modifiers: ['Shift'] });

@@ -22,11 +22,12 @@ interface Move {
 
 const mostNames = 3;
 
-/** The members of both places are told. Undefined when it fails, which the user has read. */
+/** The members of both places are told. Undefined when it fails, which the user has read. `sort` is its place in the order there. */
 export async function moveItem(
   project: QZ_Project,
   to: NamedSpace,
   failure = 'The project could not be moved.',
+  sort?: number,
 ): Promise<Move | undefined> {
   const { id, company, projectType } = project;
   const fromSpaceId = project.spaceId || 'default';
@@ -35,6 +36,9 @@ export async function moveItem(
   const user = QZ_UserSession.getUser();
   const call = QZ_AtelionManager.updateProjectSpaceID(user, id, spaceId, fromSpaceId, to.clientid, company, projectType, company);
   if (!(await attempt(failure, call, (answer) => answer === 'success'))) return undefined;
+  // It is where it belongs, if only on top of the others.
+  if (sort !== undefined && spaceId)
+    await QZ_AtelionManager.updateProjectSort(user, [{ id, sort }], spaceId, to.clientid).catch(reportError);
   const moved = Object.assign(new QZ_Project().cast(project), { spaceId: to.id, company: to.clientid });
   const after = await standingOf(moved);
   const audience = { ...after.audience, ids: [...new Set([...before.audience.ids, ...after.audience.ids])] };
@@ -46,17 +50,17 @@ export async function moveItem(
 export async function moveAndTell(
   project: QZ_Project,
   to: NamedSpace,
-  { failure, follow, isUndo = false }: { failure?: string; follow?: (to: NamedSpace) => unknown; isUndo?: boolean } = {},
+  { failure, follow, undone }: { failure?: string; follow?: (to: NamedSpace) => unknown; undone?: Move } = {},
 ): Promise<boolean> {
-  const move = await moveItem(project, to, failure);
+  const move = await moveItem(project, to, failure, undone?.before.record?.sort);
   if (!move) return false;
   follow?.(to);
   const losing = namesOfLosing(move);
   const more = Math.max(losing.length - mostNames, 0);
   const names = [...losing.slice(0, mostNames), ...(more ? [`${more} more`] : [])];
   const loss = losing.length > 0 ? `. ${new Intl.ListFormat('en').format(names)} no longer ${losing.length > 1 ? 'have' : 'has'} it` : '';
-  const back = () => void moveAndTell(move.project, move.before.audience.space, { ...(follow && { follow }), isUndo: true });
-  notice(`Moved to ${to.title}${loss}`, { icon: 'check', ...(!isUndo && mayMoveBack(move) && { action: 'Undo', run: back }) });
+  const back = () => void moveAndTell(move.project, move.before.audience.space, { ...(follow && { follow }), undone: move });
+  notice(`Moved to ${to.title}${loss}`, { icon: 'check', ...(!undone && mayMoveBack(move) && { action: 'Undo', run: back }) });
   return true;
 }
 
