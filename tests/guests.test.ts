@@ -42,10 +42,14 @@ test('a link shows a client what its owner has chosen, and the team hears what t
   await client.goto(`${await app.serviceUrl()}view/for-client`);
   await client.getByRole('button', { name: 'Show the bars' }).click();
   expect(await client.getByRole('button', { name: 'Export' }).count()).toBe(0);
-  const write = async (message: string) => {
+  const comment = client.getByRole('textbox', { name: 'Add a comment' });
+  const begin = async () => {
     await client.getByRole('button', { name: 'Comment', exact: true }).click();
     await client.getByRole('button', { name: 'Add a comment' }).click();
-    await client.getByRole('textbox', { name: 'Add a comment' }).fill(message);
+  };
+  const write = async (message: string) => {
+    await begin();
+    await comment.fill(message);
   };
   const dashboard = await openDashboard(app, user);
   await write('The logo is old');
@@ -61,9 +65,22 @@ test('a link shows a client what its owner has chosen, and the team hears what t
   await client.getByRole('button', { name: 'Show the bars' }).click();
   await write('And so is this');
   expect(await client.getByLabel('Your name').inputValue()).toBe('Vera');
-  await service.manager<QZ_ProjectManager>('QZ_ProjectManager', user).updateProjectPublic(user, { id: project.id, share: false }, null);
+  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);
+  await projects.updateProjectPublic(user, { id: project.id, share: false }, null);
   await client.getByRole('button', { name: 'Post' }).click();
   await client.getByText('This link was removed or changed.').waitFor();
+
+  // The next link to the same project gives the words back, until they are posted.
+  await projects.updateProjectPublic(user, { id: project.id, share: true }, 'for-client-3');
+  for (const words of ['And so is this', '']) {
+    await client.goto(`${await app.serviceUrl()}view/for-client-3`);
+    await client.getByRole('button', { name: 'Show the bars' }).click();
+    await begin();
+    expect(await comment.inputValue()).toBe(words);
+    if (!words) break;
+    await client.getByRole('button', { name: 'Post' }).click();
+    await comment.waitFor({ state: 'detached' });
+  }
 });
 
 test('on a phone a client reads a document, sees a picture and picks from a space, with a sign before the code is there', async () => {

@@ -5,7 +5,7 @@ import { icon } from '#common/icons.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { focusWhenShown } from '#common/utils/focus.ts';
 import { pickFiles } from '#common/utils/pick-files.ts';
-import { readStoredText, writeStoredText } from '#common/utils/storage.ts';
+import { keepWords, readStoredText, writeStoredText } from '#common/utils/storage.ts';
 import { toolButton } from '#common/widgets/controls.ts';
 import type { CommentController } from './CommentController.ts';
 import type { CommentDraft } from './CommentDraft.ts';
@@ -54,6 +54,7 @@ export const composerOperations = {
   messageBox(draft: CommentDraft, prompt: string, post: () => unknown, leave?: () => void): unknown {
     const type = ({ target }: Event) => {
       draft.message = (target as HTMLTextAreaElement).value;
+      if (qz_main.PUBLIC) keepWords(this.visitorKey(draft), draft.message);
     };
     const useKey = (event: KeyboardEvent) => {
       if (!event.ctrlKey && !event.metaKey) event.stopPropagation();

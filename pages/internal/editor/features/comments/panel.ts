@@ -50,7 +50,7 @@ export const commentPanelOperations = {
   visitorBox(): unknown {
     const { draft, editor } = this;
     const begin = () => {
-      this.draft = new CommentDraft('new', editor.page?.eid ?? '', undefined);
+      this.draft = this.beginDraft(new CommentDraft('new', editor.page?.eid ?? '', undefined));
       editor.redraw();
     };
     return draft?.kind === 'new'

@@ -7,6 +7,7 @@ import { downloadWithNotice } from '#common/utils/download.ts';
 import type { Point } from '#common/utils/geometry.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { keepWords, readStored } from '#common/utils/storage.ts';
 import { truncateMessage } from '#common/utils/text.ts';
 import { confirm } from '#common/widgets/questions.ts';
 import { getLogMessage } from '#contract/notices/log-messages.ts';
@@ -24,7 +25,7 @@ export const postingOperations = {
   /** Begins a comment with what was typed for the same thread before. */
   beginDraft(draft: CommentDraft): CommentDraft {
     const left = this.leftDrafts.find(({ kind, comment }) => kind === draft.kind && comment?.id === draft.comment?.id);
-    if (!left) return draft;
+    if (!left) return Object.assign(draft, qz_main.PUBLIC && { message: readStored<string>(this.visitorKey(draft)) ?? '' });
     const { id, message, file, attached } = left;
     this.forgetLeft(id);
     return Object.assign(draft, { id, message, file, attached });
@@ -40,7 +41,16 @@ export const postingOperations = {
     this.leftDrafts = this.leftDrafts.filter((left) => left.id !== id);
   },
 
+  /**
+   * Where the browser of a visitor keeps what they write. A link whose address or key has changed takes no comment: the words wait for the
+   * next page that shows the project.
+   */
+  visitorKey({ comment }: CommentDraft): string {
+    return `qzVisitorWords ${comment?.id ?? this.editor.projectObj?.id}`;
+  },
+
   cancelDraft(): void {
+    if (this.draft && qz_main.PUBLIC) keepWords(this.visitorKey(this.draft), '');
     this.draft = null;
     this.editor.redraw();
   },
@@ -79,6 +89,7 @@ export const postingOperations = {
       else await QZ_FeedbackManager.addFeedback(user(), feedback, design);
       // The draft may have been left for a moment, to draw a suggestion: the next comment is another one.
       this.forgetLeft(draft.id);
+      if (qz_main.PUBLIC) keepWords(this.visitorKey(draft), '');
       await this.announce(draft.kind === 'edit' ? 'editComment' : 'addComment', feedback);
       return true;
     } catch (error) {
