@@ -60,7 +60,7 @@ function drawHead(table: QZ_BoardTable_ID, field: TableField, isLive: boolean): 
   const tools = isLive
     ? html`<button class="qz-tool is-small" aria-label="Options of ${name}" tabindex="-1" @click=${open}>${icon('chevron-down')}</button><i class="boardtable-grip"></i>`
     : nothing;
-  return html`<th data-field=${id} data-align=${fieldAlign(field)} aria-selected=${isSelected || nothing} ?data-held=${table.heldId === id}>
+  return html`<th class="boardtable-head" data-field=${id} data-align=${fieldAlign(field)} aria-selected=${isSelected || nothing} ?data-held=${table.heldId === id}>
     <div><span>${name}</span>${tools}</div>
   </th>`;
 }
