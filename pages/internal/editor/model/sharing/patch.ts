@@ -121,7 +121,9 @@ function patchOfLists(before: readonly unknown[], after: readonly unknown[], set
   const placed: Placed[] = [];
   for (const [index, origin] of origins.entries()) {
     const value = after[index];
-    const patch = origin >= 0 && patchBetween(before[origin], value, sets, '', isUndo);
+    // Most of thousands are the same, which is quickly seen.
+    const isChanged = origin >= 0 && !isSame(before[origin], value);
+    const patch = isChanged && patchBetween(before[origin], value, sets, '', isUndo);
     if (patch) changed.push([namesOf(before[origin]), patch]);
     if (!unmoved.has(origin)) placed.push({ names: namesOf(value), after: namesOf(after[index - 1]), index, ...(origin < 0 && { value }) });
   }

@@ -122,7 +122,10 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
   }
 
   override withIds(value: unknown): unknown {
-    return tableForMerging(value);
+    if (!isRecord(value)) return tableForMerging(value);
+    const known = merged.get(value) ?? tableForMerging(value);
+    merged.set(value, known);
+    return known;
   }
 
   override withoutIds(value: unknown): unknown {
@@ -536,5 +539,8 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
     this.ground.querySelector(selector)?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
   }
 }
+
+/** Stored tables that were prepared for merging: each edit compares the text before it with the one after it, which is that before the next. */
+const merged = new WeakMap<object, unknown>();
 
 const widthOf = (cols: readonly TableField[]) => cols.reduce((all, { w }) => all + w, 0);
