@@ -89,8 +89,11 @@ export function growAroundText(shape: QZ_Component): void {
     return probe.measure();
   };
   const isWhole = growsAroundText !== 'height';
-  const across = fewestSteps((steps) => overflows(steps, isWhole ? steps : 0).some((isOver, side) => isOver && (isWhole || side === 0)));
-  const down = isWhole ? across : fewestSteps((steps) => overflows(across, steps)[1]);
+  const across = fewestSteps(
+    (steps) => overflows(steps, isWhole ? steps : 0).some((isOver, side) => isOver && (isWhole || side === 0)),
+    probe,
+  );
+  const down = isWhole ? across : fewestSteps((steps) => overflows(across, steps)[1], probe);
   probe.remove();
   const [wider, higher] = [Math.ceil((after(across, width) - width) / 2), Math.ceil((after(down, height) - height) / 2)];
   shape.esize = wider + higher > 0 ? { width: width + 2 * wider, height: height + 2 * higher } : esize;
@@ -98,9 +101,11 @@ export function growAroundText(shape: QZ_Component): void {
 }
 
 /** After how many steps a shape is large enough. A long list takes more than a hundred, each of which has to be laid out: few are tried. */
-function fewestSteps(isTooSmall: (steps: number) => boolean): number {
+function fewestSteps(isTooSmall: (steps: number) => boolean, probe: Pick<WordsProbe, 'excess'>): number {
   let [tooFew, enough] = [-1, 0];
-  while (isTooSmall(enough)) [tooFew, enough] = [enough, Math.max(1, enough * 2)];
+  // A shape that grows on both sides has room for its words no sooner than when its area is as large as theirs.
+  const least = () => Math.floor(Math.log(probe.excess) / Math.log(step) / 2);
+  while (isTooSmall(enough)) [tooFew, enough] = [enough, enough + Math.max(1, enough, least())];
   while (enough - tooFew > 1) {
     const steps = Math.floor((tooFew + enough) / 2);
     if (isTooSmall(steps)) tooFew = steps;
@@ -111,6 +116,8 @@ function fewestSteps(isTooSmall: (steps: number) => boolean): number {
 
 /** The words of a shape once more, as large as they would be. While somebody writes, the drawn ones are hidden. */
 class WordsProbe {
+  /** How many times as high as their room the words were when they were last measured. */
+  excess = 1;
   private readonly element: HTMLElement;
 
   constructor(private readonly shape: QZ_Component) {
@@ -131,6 +138,7 @@ class WordsProbe {
     Object.assign(element.style, { right: 'auto', width: `${room}px`, paddingInline: '0' });
     const { offsetHeight, scrollWidth, clientWidth } = element;
     const share = filled[shape.growsAroundText ?? 'whole'];
+    this.excess = Math.max(1, offsetHeight / Math.max(1, shape.height * share));
     return [scrollWidth > clientWidth && shape.width < widestShape, offsetHeight > shape.height * share && shape.height < longestSide];
   }
 
