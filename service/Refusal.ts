@@ -9,6 +9,9 @@ export class Refusal extends Error {
   }
 }
 
+/** What is refused only for now: a window keeps the edit, and sends it again. Any other refusal has it take the edit back. */
+export class Later extends Refusal {}
+
 /** Whether an error says that the disk of the service is full, for a file or the database. */
 export function isDiskFull(error: unknown): boolean {
   const { code, sqliteCodeName = code } = Object(error);

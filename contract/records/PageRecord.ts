@@ -18,6 +18,8 @@ export interface PageRecord {
   /** Set for a page in the trash. */
   deletedBy: string | null;
   deleteDate: Date | null;
+  /** A list with all texts would be too long: this one comes with the page, once it is out of the trash. */
+  isWithoutText?: boolean;
 }
 
 /** A page with the changes that co-editors have made since it was saved. A page that was never saved has no text. */

@@ -10,11 +10,13 @@ import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts'
 import { largestPage } from '#contract/records/PageRecord.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { encodeValue, proofOf, writeBatch } from '#contract/remote-call.ts';
+import { joinString } from '#contract/rooms/room.ts';
 import { visitorsPath } from '#contract/rooms/visitors.ts';
 import { addAsVisitor } from '../managers/comments/visitors.ts';
 import { startTestService } from '../startTestService.ts';
 import { PublicLinks, type VisitedProject } from '../store/PublicLinks.ts';
 import { runForAsker } from './asker.ts';
+import { Caller } from './Caller.ts';
 import { Gate } from './Gate.ts';
 import { publicAddress } from './origins.ts';
 import { registry } from './Registry.ts';
@@ -202,10 +204,45 @@ testForTeams('no project grows until nobody gets an answer while it is copied', 
   // What the others hold.
   const { pages } = service.inside;
   const sizeOf = pages.sizeOf.bind(pages);
-  const size = vi.spyOn(pages, 'sizeOf').mockImplementation((project, eid) => sizeOf(project, eid) + (eid ? 0 : largestPage - 7));
+  let others = largestPage - 7;
+  const size = vi.spyOn(pages, 'sizeOf').mockImplementation((project, eid) => sizeOf(project, eid) + (eid ? 0 : others));
   onTestFinished(() => size.mockRestore());
-  await save('<list/>');
-  await expect(save('<pages/>')).rejects.toThrow('This project is too large');
+  await expect(save(`<pages>${'a'.repeat(2 ** 20)}</pages>`)).rejects.toThrow('This project is too large');
+  // Whoever writes there goes on.
+  await save('<pages/>');
+  others *= 1.5;
+  await expect(save('<all-pages/>')).rejects.toThrow('This project is too large');
+});
+
+testForTeams('what is done in a room counts, and waits in its window where it is too much', async () => {
+  const { gate, edits, folder } = service.inside;
+  const eve = await service.signUp('eve@example.com');
+  const caller = Caller.find(service.inside, eve) as Caller;
+  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', eve);
+  await projects.create(eve, { id: 'busy', title: 'Busy', projectType: 'uidrawing', drawingType: 'wireframe' });
+  let number = 0;
+  const write = async (text: string) => {
+    const options = { auth: { username: eve.username, password: eve.password }, transports: ['websocket'], forceNew: true };
+    const socket = io(service.url, { ...options, reconnection: false });
+    onTestFinished(() => void socket.disconnect());
+    await socket.emitWithAck('adduser', joinString('s', eve.username, 'busy'));
+    const changeobj = { type: 'propSingle', cid: 'a', eid: 'a', propName: 'text', propValue: text, action: null };
+    const signed = { document: 'page', writer: `${eve.username}/s`, number: ++number };
+    return socket.emitWithAck('sendmsg', { cmd: 'changesync', sessionID: 's', pageid: 'page', changeobj, ...signed });
+  };
+  // Whoever has brought films still writes.
+  await gate.keepRoom(folder, caller, 4 * 2 ** 30);
+  await expect(gate.keepRoom(folder, caller, 1)).rejects.toThrow('very much');
+  expect(await write('one')).toHaveProperty('seq');
+
+  const unsaved = vi.spyOn(edits, 'unsavedSize').mockReturnValue(2 ** 28);
+  expect(await write('a'.repeat(2 ** 17))).toHaveProperty('failed');
+  unsaved.mockRestore();
+  expect(await write('a'.repeat(2 ** 17))).toHaveProperty('seq');
+
+  gate.keepRoomForText(folder, caller, 4 * 2 ** 30 - 2 ** 20);
+  expect(await write('a'.repeat(2 ** 20))).toMatchObject({ failed: expect.stringContaining('kept in this window') });
+  expect(await write('two')).toHaveProperty('seq');
 });
 
 testForTeams('the time of an answer does not tell who has an account', async () => {

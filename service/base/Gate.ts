@@ -1,9 +1,10 @@
+import { type StatsFs, statfsSync } from 'node:fs';
 import { statfs } from 'node:fs/promises';
 import type { IncomingHttpHeaders } from 'node:http';
 import type { Readable } from 'node:stream';
 import { setImmediate as letOthersIn, setTimeout as pause } from 'node:timers/promises';
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
-import { Refusal } from '../Refusal.ts';
+import { Later, Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import { Allowance } from '../store/Allowance.ts';
 import { TooManyAttempts } from '../store/GuessLimit.ts';
@@ -28,10 +29,10 @@ const minute = 60_000;
 const lastRoom = 2 ** 30;
 /** In bytes: what may be on its way at once. */
 const [ofNetwork, ofStrangers, ofMember, ofMembers] = [32, 256, 192, 512].map((size) => size * 2 ** 20) as [number, number, number, number];
-/** In bytes: what a member may upload within an hour. */
-const mostUploads = 4 * 2 ** 30;
+/** In bytes: what a member may upload within an hour, and how much text they may add: nobody who has brought films writes in vain. */
+const [mostUploads, mostText] = [4 * 2 ** 30, 4 * 2 ** 30];
 /** In bytes: a text up to this size is an edit, for which the last room is there. */
-const smallText = 2 ** 20;
+export const smallText = 2 ** 20;
 /** In milliseconds: a request has an end where nothing moves for so long, and where it takes so long in all. */
 const [longestRest, longestRequest] = [minute, 30 * minute];
 
@@ -49,6 +50,7 @@ export class Gate {
   readonly #answers = new HeldAnswers(ofNetwork, ofStrangers);
   readonly #contents;
   readonly #uploads = new Allowance(mostUploads, 60);
+  readonly #texts = new Allowance(mostText, 60);
   readonly #turns = inTurns(1, 5000);
   readonly #shares = new Map<string, Limit>();
   #refusals: Limit | undefined;
@@ -123,23 +125,28 @@ export class Gate {
   /** Files are refused where the disk is nearly full, and where a member brings more than anybody needs. */
   async keepRoom(folder: string, caller: Caller | undefined, size: number): Promise<void> {
     if (!publicAddress) return;
-    const { bavail, bsize } = await statfs(folder);
-    if (bavail * bsize < size + (caller ? 1 : 2) * lastRoom) throw new Refusal('The service has no room for this now.', 507);
-    if (caller) this.#countUpload(caller, size);
+    if (!hasRoom(await statfs(folder), size, caller ? 1 : 2)) throw new Refusal(noRoom, 507);
+    if (caller && !this.#uploads.take(caller.user.username, size)) throw new Refusal(tooMuch, 429);
   }
 
-  /** What a member adds to the texts of projects counts like a file, as a short request can bring very much. A small one takes the last room. */
-  async keepRoomForText(folder: string, caller: Caller, size: number): Promise<void> {
-    if (size > smallText) await this.keepRoom(folder, caller, size);
-    else if (publicAddress && size > 0) this.#countUpload(caller, size);
+  /** What a member adds to the texts of projects counts, too, as a short request can bring very much. A small one takes the last room. */
+  keepRoomForText(folder: string, { user }: Caller, size: number): void {
+    if (!publicAddress || size <= 0) return;
+    if (size > smallText && !hasRoom(statfsSync(folder), size)) throw new Refusal(noRoom, 507);
+    if (!this.#texts.take(user.username, size)) throw new Refusal(tooMuch, 429);
+  }
+
+  /** An edit in a room waits in its window where the text of a call would be refused. */
+  keepRoomForEdit(folder: string, caller: Caller, size: number): void {
+    try {
+      this.keepRoomForText(folder, caller, size);
+    } catch (error) {
+      throw error instanceof Refusal ? new Later(`${error.message} Your changes are kept in this window until then.`) : error;
+    }
   }
 
   rename(username: string, newUsername: string): void {
-    this.#uploads.rename(username, newUsername);
-  }
-
-  #countUpload({ user }: Caller, size: number): void {
-    if (!this.#uploads.take(user.username, size)) throw new Refusal('You have uploaded very much within an hour. Please go on later.', 429);
+    for (const share of [this.#uploads, this.#texts]) share.rename(username, newUsername);
   }
 
   /** `guess` answers nothing where it was wrong. Whoever was right here before does not suffer from what others of their network try. */
@@ -151,6 +158,11 @@ export class Gate {
     return answer;
   }
 }
+
+const noRoom = 'The service has no room for this now.';
+const tooMuch = 'You have uploaded very much within an hour. Please go on later.';
+
+const hasRoom = ({ bavail, bsize }: StatsFs, size: number, rooms = 1): boolean => bavail * bsize >= size + rooms * lastRoom;
 
 /** A sender that is cut off would not hear why it is refused, and one that is read at once would keep everybody busy with what it sends. */
 async function dropSlowly(body: Readable): Promise<void> {

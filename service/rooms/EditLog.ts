@@ -1,8 +1,16 @@
 import type { Edit, NumberedEdit, SavedPosition, Unsaved } from '#contract/rooms/edits.ts';
+import { publicAddress } from '../base/origins.ts';
+import { Later } from '../Refusal.ts';
 import type { Database, Tables } from '../store/Database.ts';
 
 /** How many edits stay after they are saved, for windows that come back from an outage. */
 const keptEdits = 2000;
+/** In bytes: what these take at most, as a window fetches the whole pages instead. */
+const mostKept = 2 ** 25;
+/** In bytes: what may be done to one document before somebody saves it, as whoever opens it gets all that at once. */
+const mostUnsaved = 2 ** 27;
+/** In bytes: an edit of this size, and each hundredth, has all that is unsaved counted. */
+const large = 2 ** 16;
 
 /** The edits of all projects, numbered in the order in which they came, until the saved texts hold them. */
 export class EditLog {
@@ -24,11 +32,13 @@ export class EditLog {
     return this.database.get(sql, projectId, writer) !== undefined;
   }
 
-  /** Nothing for an edit that came before, or that a saved text already held. */
-  append(projectId: string, edit: Edit): NumberedEdit | undefined {
+  /** Nothing for an edit that came before, or that a saved text already held. `admit` is told the size of any other. */
+  append(projectId: string, edit: Edit, admit: (size: number) => void = () => {}): NumberedEdit | undefined {
     const { document, writer, number } = edit;
+    const text = JSON.stringify(edit);
     return this.database.transaction(() => {
       if (number <= this.#numberOf(projectId, document, writer)) return undefined;
+      admit(text.length);
       const { seq } = this.database.get<{ seq: number }>(
         'INSERT INTO rooms (projectid, seq) VALUES (?, 1) ON CONFLICT DO UPDATE SET seq = seq + 1 RETURNING seq',
         projectId,
@@ -47,8 +57,10 @@ export class EditLog {
         document,
         writer,
         number,
-        JSON.stringify(edit),
+        text,
       );
+      if (publicAddress && (text.length > large || seq % 100 === 0) && this.unsavedSize(projectId, document) - text.length > mostUnsaved)
+        throw new Later('Very much has been done here since it was saved. Your changes are kept in this window until then.');
       return { ...edit, seq };
     });
   }
@@ -58,6 +70,7 @@ export class EditLog {
     const room = this.database.get<{ seq: number; removed: number }>('SELECT seq, removed FROM rooms WHERE projectid = ?', projectId);
     if (!room) return seq === 0 ? [] : undefined;
     if (seq < room.removed || seq > room.seq || room.seq - seq > keptEdits) return undefined;
+    if (this.#sizeOf('projectid = ? AND seq > ?', projectId, seq) > mostKept) return undefined;
     return this.#read('projectid = ? AND seq > ?', projectId, seq);
   }
 
@@ -66,6 +79,11 @@ export class EditLog {
       seq: this.last(projectId),
       edits: this.#read('projectid = ? AND document = ? AND seq > ?', projectId, document, this.#savedOf(projectId, document)),
     };
+  }
+
+  /** In bytes: what belongs to a saved text to be up to date. */
+  unsavedSize(projectId: string, document: string): number {
+    return this.#sizeOf('projectid = ? AND document = ? AND seq > ?', projectId, document, this.#savedOf(projectId, document));
   }
 
   /**
@@ -84,16 +102,24 @@ export class EditLog {
       const { seq, writer, number, replaces } = position ?? this.#positionOfStranger(projectId);
       // No window has seen an edit that never came; noted as saved, it would make every later text look old.
       if (seq > this.last(projectId)) return false;
-      const later = this.#read('projectid = ? AND document = ? AND seq > ?', projectId, document, seq);
+      const later = this.database.all<Pick<NumberedEdit, 'seq' | 'writer' | 'number'>>(
+        'SELECT seq, writer, number FROM roomEdits WHERE projectid = ? AND document = ? AND seq > ? ORDER BY seq',
+        projectId,
+        document,
+        seq,
+      );
       const own = later.filter((edit) => edit.writer === writer && edit.number <= number);
       const holdsUnheard = number > this.#numberOf(projectId, document, writer);
-      const lacksSome = later.length > own.length && (own.length > 0 || holdsUnheard);
+      const savedBefore = this.#savedOf(projectId, document);
+      // What others have done and saved may be gone from the log.
+      const isBehind = seq < savedBefore && seq < this.#removedOf(projectId);
+      const lacksSome = later.length > own.length ? own.length > 0 || holdsUnheard : own.length > 0 && isBehind;
       if (lacksSome || (holdsUnheard && !isAlone && !replaces)) return false;
       const saved = own.at(-1)?.seq ?? seq;
-      if (saved < this.#savedOf(projectId, document)) {
+      if (saved < savedBefore) {
         // Only what the service has heard of can be in the newer text.
         if (!holdsUnheard) return true;
-        if (seq < this.#removedOf(projectId)) return false;
+        if (isBehind) return false;
       }
       write();
       const replaced = holdsUnheard && this.append(projectId, { cmd: 'replaced', document, writer, number });
@@ -133,7 +159,16 @@ export class EditLog {
       document,
       seq,
     );
-    const removed = Math.min(seq, last - keptEdits);
+    const tooMuch = this.database.get<{ seq: number }>(
+      `SELECT seq FROM (
+         SELECT seq, sum(octet_length(edit)) OVER (ORDER BY seq DESC) AS size FROM roomEdits WHERE projectid = ? AND document = ? AND seq <= ?
+       ) WHERE size > ? ORDER BY seq DESC LIMIT 1`,
+      projectId,
+      document,
+      seq,
+      mostKept,
+    );
+    const removed = Math.max(Math.min(seq, last - keptEdits), tooMuch?.seq ?? 0);
     const count = this.database.run(
       'DELETE FROM roomEdits WHERE projectid = ? AND document = ? AND seq <= ?',
       projectId,
@@ -164,6 +199,11 @@ export class EditLog {
       writer,
     );
     return known?.number ?? 0;
+  }
+
+  #sizeOf(condition: string, ...values: unknown[]): number {
+    const sql = `SELECT coalesce(sum(octet_length(edit)), 0) AS size FROM roomEdits WHERE ${condition}`;
+    return this.database.get<{ size: number }>(sql, ...values)?.size ?? 0;
   }
 
   #read(condition: string, ...values: unknown[]): NumberedEdit[] {

@@ -21,7 +21,7 @@ import { Caller } from '../base/Caller.ts';
 import { iceServers } from '../base/ice-servers.ts';
 import { checkShape } from '../base/rights.ts';
 import { limitStrangers } from '../base/sockets.ts';
-import { isDiskFull, Refusal, sentenceOf } from '../Refusal.ts';
+import { isDiskFull, Later, Refusal, sentenceOf } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import { reachesRole } from '../store/members.ts';
 import { feedback, generation, Ratings } from '../store/Ratings.ts';
@@ -122,7 +122,9 @@ export class Rooms {
   edit(socket: RoomSocket, edit: Edit & RoomMessage): MessageReply {
     const change = edit.cmd === 'changesync' ? edit.changeobj : undefined;
     const short = change && withoutWhole(change);
-    const numbered = this.service.edits.append(socket.data.projectId, short ? ({ ...edit, changeobj: short } as typeof edit) : edit);
+    const { edits, gate, folder } = this.service;
+    const kept = short ? ({ ...edit, changeobj: short } as typeof edit) : edit;
+    const numbered = edits.append(socket.data.projectId, kept, (size) => gate.keepRoomForEdit(folder, socket.data.caller, size));
     if (!numbered) return {};
     const spelledOut = change && (short ? [change] : singleMoves(change));
     if (spelledOut) this.relaySpelledOut(socket, numbered as typeof numbered & RoomMessage, spelledOut, short !== undefined);
@@ -395,8 +397,8 @@ const isWithoutWhole = (edit: Edit) =>
 const keptInWindow = 'The disk of the service is full. Your changes are kept here until there is room on it.';
 
 /**
- * A message that fails must not end the service. What a full disk cannot keep is not refused, or the window would take it back:
- * with the end of its connection the window keeps it, and sends it again.
+ * A message that fails must not end the service. What a full disk cannot keep, or what is too much for now, is not refused, or the window
+ * would take it back: with the end of its connection the window keeps it, and sends it again.
  */
 async function reply<Answer>(
   answer: ((reply: Answer) => void) | undefined,
@@ -410,10 +412,10 @@ async function reply<Answer>(
     respond(result);
   } catch (error) {
     if (!(error instanceof Refusal)) console.error(error);
-    const isKept = sender !== undefined && isDiskFull(error);
+    const kept = isDiskFull(error) ? keptInWindow : error instanceof Later && error.message;
     // The window keeps what it has sent, and learns from the next handshake that its user has to sign in again.
     if (sender && sentenceOf(error) === pleaseSignInAgain) return void sender.conn.close();
-    respond((isKept ? { failed: keptInWindow } : { refused: sentenceOf(error) }) as Answer);
-    if (isKept) sender.conn.close();
+    respond((sender && kept ? { failed: kept } : { refused: sentenceOf(error) }) as Answer);
+    if (kept) sender?.conn.close();
   }
 }

@@ -243,6 +243,19 @@ test('a saved page never loses what another window has done', async () => {
   expect(await stored()).toEqual(['alone, with an unheard edit', []]);
 });
 
+test('very long edits go once they are saved, and whoever missed one saves nothing over it', async () => {
+  await projects.create(ada, { id: 'long', ...options });
+  const [first, second] = [await join(ada, 'long'), await join(ada, 'long')];
+  const save = (window: typeof first, seq: number, number: number) =>
+    projects.savePage(ada, { projectid: 'long', eid: 'page', name: '', data: 'text', position: { seq, writer: window.writer, number } });
+  await first.send('a'.repeat(2 ** 25));
+  expect(await save(first, 1, 1)).toBeInstanceOf(Date);
+  expect(service.inside.edits.after('long', 0)).toBeUndefined();
+  await second.send('late');
+  expect(await save(second, 0, 1)).toBeNull();
+  expect(await save(second, 2, 1)).toBeInstanceOf(Date);
+});
+
 test('a window that is still joining may save what it alone has done, unless an older version is there, which would miss it', async () => {
   await projects.create(ada, { id: 'joining', ...options });
   const name = (session: string) => joinString(session, ada.username, 'joining');

@@ -23,8 +23,13 @@ export class Allowance {
     const name = username.toLowerCase();
     const recent = (this.#used.get(name) ?? []).filter(({ time }) => time > since);
     if (recent.reduce((sum, use) => sum + use.amount, amount) > this.most) return false;
+    const last = recent.at(-1);
+    // Of many small uses, one after another, a few sums are kept.
+    const isNew = !last || Date.now() - last.time > this.minutes * 1000;
+    if (isNew) recent.push({ time: Date.now(), amount });
+    else recent.splice(-1, 1, { time: last.time, amount: last.amount + amount });
     this.#used.delete(name);
-    this.#used.set(name, [...recent, { time: Date.now(), amount }]);
+    this.#used.set(name, recent);
     return true;
   }
 

@@ -23,9 +23,13 @@ export class Pages {
     return this.#listNewest(project, 'deleteDate IS NULL AND eid NOT IN (SELECT value FROM json_each(?))', JSON.stringify(knownIds));
   }
 
-  /** Of very long ones the newest: the others are listed when those are gone. */
+  /** Where they are very long, only the newest come with their texts. */
   listDeleted(project: ProjectRecord): PageRecord[] {
-    return this.#listNewest(project, 'deleteDate IS NOT NULL');
+    const newest = this.#listNewest(project, 'deleteDate IS NOT NULL');
+    const others = `SELECT eid, name, '' AS data, updateDate, deletedBy, deleteDate FROM pages
+      WHERE projectid = ? AND deleteDate IS NOT NULL AND eid NOT IN (SELECT value FROM json_each(?)) ORDER BY rowid`;
+    const rows = this.database.all<PageRow>(others, project.id, JSON.stringify(newest.map(({ eid }) => eid)));
+    return [...newest, ...rows.map((row) => ({ ...recordOf(project, row), isWithoutText: true }))];
   }
 
   /** In bytes: the text of a page, or of all pages with those in the trash. */
@@ -121,21 +125,23 @@ export class Pages {
     return this.#list(project, 'eid IN (SELECT value FROM json_each(?))', JSON.stringify(eids));
   }
 
-  #list({ id, company }: ProjectRecord, condition: string, ...values: unknown[]): PageRecord[] {
+  #list(project: ProjectRecord, condition: string, ...values: unknown[]): PageRecord[] {
     const rows = this.database.all<PageRow>(
       `SELECT eid, name, data, updateDate, deletedBy, deleteDate FROM pages WHERE projectid = ? AND ${condition} ORDER BY rowid`,
-      id,
+      project.id,
       ...values,
     );
-    return rows.map((row) => ({
-      ...row,
-      projectid: id,
-      clientid: company,
-      updateDate: new Date(row.updateDate),
-      deleteDate: row.deleteDate === null ? null : new Date(row.deleteDate),
-    }));
+    return rows.map((row) => recordOf(project, row));
   }
 }
+
+const recordOf = ({ id, company }: ProjectRecord, row: PageRow): PageRecord => ({
+  ...row,
+  projectid: id,
+  clientid: company,
+  updateDate: new Date(row.updateDate),
+  deleteDate: row.deleteDate === null ? null : new Date(row.deleteDate),
+});
 
 type PageRow = Pick<PageRecord, 'eid' | 'name' | 'data' | 'deletedBy'> & { updateDate: number; deleteDate: number | null };
 

@@ -58,7 +58,7 @@ async function copy(
   if (/^design(file|embed)$/.test(original.projectType)) throw new Refusal('Design files and embeds cannot be copied.');
   await rooms.finishWork(original.id);
   // The files are there once for all copies.
-  await gate.keepRoomForText(service.folder, caller, pages.sizeOf(original));
+  gate.keepRoomForText(service.folder, caller, pages.sizeOf(original));
   database.transaction(() => {
     const opened = projects.open(original);
     const made = projects.create(owner, { ...opened, id, title: title.slice(0, longestTitle) }, space);

@@ -121,21 +121,19 @@ test.each([
   expect(atOnce).toBe(most);
 });
 
-test('a trash with very long pages is listed in parts', async () => {
+test('a trash with very long pages is listed whole, and only the newest come with their texts', async () => {
   const projectid = await newProject();
   const compressedData = gzipSync('a'.repeat(2 ** 24), { level: 1 }).toString('base64');
   for (const eid of ['a', 'b', 'c']) {
     await projects.savePage(ada, { eid, name: eid, projectid, data: '', compressedData });
     await projects.deletePage(ada, { eid, name: eid, projectid });
   }
-  const listed = async () => (await projects.listDeletedPages(ada, '', projectid)).map(({ eid }) => eid);
-  expect((await listed()).length).toBe(2);
-  await projects.emptyPageTrash(
-    ada,
-    (await listed()).map((eid) => ({ eid })),
-    projectid,
-  );
-  expect((await listed()).length).toBe(1);
+  const listed = await projects.listDeletedPages(ada, '', projectid);
+  expect(listed.map(({ isWithoutText = false, data }) => [isWithoutText, data.length])).toEqual([
+    [false, 2 ** 24],
+    [false, 2 ** 24],
+    [true, 0],
+  ]);
 });
 
 test('what is deleted for good takes its picture, revisions and status along; a page outside the trash stays', async () => {

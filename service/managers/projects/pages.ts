@@ -3,6 +3,7 @@ import { largestPage, type OpenPageRecord } from '#contract/records/PageRecord.t
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { askerNetwork } from '../../base/asker.ts';
 import type { Caller } from '../../base/Caller.ts';
+import { smallText } from '../../base/Gate.ts';
 import { answer, inProject, inProjectOrPublic, type Manager } from '../../base/manager.ts';
 import { inTurns } from '../../base/one-at-a-time.ts';
 import { publicAddress } from '../../base/origins.ts';
@@ -62,7 +63,7 @@ async function savePage(caller: Caller, before: ProjectRecord, page: NewPage, te
   const { service, user } = caller;
   const { rooms, pages } = service;
   const data = await service.use(VoteGuard).withoutForged({ project: before, pageid: page.eid, username: user.username }, text);
-  await makeRoom(caller, before, page.eid, data);
+  makeRoom(caller, before, page.eid, data);
   // The right may have ended meanwhile.
   const project = caller.project(before.id, 'Editor');
   checkPage(service, project, page.eid);
@@ -73,15 +74,15 @@ async function savePage(caller: Caller, before: ProjectRecord, page: NewPage, te
 
 /**
  * On a service of many, all pages of a project are together no larger than the largest page: while a longer one is copied or exported,
- * nobody would get an answer.
+ * nobody would get an answer. Edits have half as much again, so that nobody is stopped in the middle of a sentence.
  */
-async function makeRoom(caller: Caller, project: ProjectRecord, eid: string, data: string): Promise<void> {
+function makeRoom(caller: Caller, project: ProjectRecord, eid: string, data: string): void {
   const { pages, gate, folder } = caller.service;
   const growth = Buffer.byteLength(data) - pages.sizeOf(project, eid);
   if (!publicAddress || growth <= 0) return;
-  if (pages.sizeOf(project) + growth > largestPage)
+  if (pages.sizeOf(project) + growth > (growth > smallText ? 1 : 1.5) * largestPage)
     throw new Refusal('This project is too large for the service. Empty its trash, or go on in another project.');
-  await gate.keepRoomForText(folder, caller, growth);
+  gate.keepRoomForText(folder, caller, growth);
 }
 
 /** Opens a page with what its editors have done since it was saved, or as it was in a revision. */
@@ -130,13 +131,13 @@ const [inFewTurns, inOneTurn] = [inTurns(4), inTurns(1)];
 
 /** Whoever asks for many long pages at once waits behind all others. */
 export function readInTurn<Page>(
-  { pages }: Service,
+  { pages, edits }: Service,
   project: ProjectRecord,
   eid: string,
   asker: string,
   read: () => Promise<Page>,
 ): Promise<Page> {
-  const size = pages.sizeOf(project, eid);
+  const size = pages.sizeOf(project, eid) + edits.unsavedSize(project.id, eid);
   if (size < long) return read();
   return size < longest ? inFewTurns(read, asker) : inOneTurn(read, asker);
 }

@@ -69,7 +69,7 @@ export interface RevisionStore {
   delete(revision: QZ_Revision): Promise<void>;
 }
 
-export type DeletedPage = Pick<PageRecord, 'eid' | 'name' | 'data' | 'deletedBy' | 'deleteDate'>;
+export type DeletedPage = Pick<PageRecord, 'eid' | 'name' | 'data' | 'deletedBy' | 'deleteDate' | 'isWithoutText'>;
 
 export type StoredPage = Pick<PageRecord, 'eid' | 'name' | 'data'> &
   Partial<PageRecord> & { symbols?: { id: string; data: string }[]; unsaved?: Unsaved };

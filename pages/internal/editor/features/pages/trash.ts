@@ -39,10 +39,10 @@ export const pageTrashOperations = {
   },
 
   /** Brings a page from the trash to the end of the project, and opens it. */
-  async restorePage({ eid, name, data }: Pick<DeletedPage, 'eid' | 'name' | 'data'>): Promise<void> {
+  async restorePage({ eid, name, data, isWithoutText }: Pick<DeletedPage, 'eid' | 'name' | 'data' | 'isWithoutText'>): Promise<void> {
     const { editor } = this;
     if (!editor.admitsSiteMapChange()) return;
-    if (!isReadable(data)) return alert('This page is damaged and cannot be restored.');
+    if (!isWithoutText && !isReadable(data)) return alert('This page is damaged and cannot be restored.');
     // The page may have been deleted for good meanwhile, or restored by somebody else.
     if (!(await this.listTrashFromServer())) return;
     if (!this.trashCollection?.some((page) => page.eid === eid)) return display_ActionIndicator('This page is no longer in the trash');
@@ -52,9 +52,10 @@ export const pageTrashOperations = {
       return tellProblem(error);
     }
     if (editor.projectObj) tellPins(editor.projectObj, eid, 'restore').catch(reportError);
+    const text = isWithoutText ? ((await editor.store?.loadPage(eid).catch(tellProblem))?.data ?? '') : data;
     // The page's symbols may have changed while it lay in the trash.
-    const updatedSymbols = [...this.extractSymbolIds(data)].join();
-    const masterPage = parseMarkup(data).firstElementChild?.getAttribute('masterpage') ?? '';
+    const updatedSymbols = [...this.extractSymbolIds(text)].join();
+    const masterPage = parseMarkup(text).firstElementChild?.getAttribute('masterpage') ?? '';
     if (!QZ_PagePool.getPage(eid)) editor.addRecovered([{ eid, name }], { eid, updatedSymbols, masterPage });
     qz_main.closeDialog?.();
     await editor.viewPage(QZ_PagePool.getPage(eid) ?? editor.get1stPage());
