@@ -116,8 +116,8 @@ test.each([
     await new Promise(setImmediate);
     reading--;
   };
-  const ofSize = { pages: { sizeOf: () => size } } as unknown as typeof service.inside;
-  await Promise.all(Array.from({ length: 6 }, () => readInTurn(ofSize, {} as ProjectRecord, 'a', ada.username, read)));
+  const sizes = { pages: { sizeOf: () => size / 2 }, edits: { unsavedSize: () => size / 2 } } as unknown as typeof service.inside;
+  await Promise.all(Array.from({ length: 6 }, () => readInTurn(sizes, {} as ProjectRecord, 'a', ada.username, read)));
   expect(atOnce).toBe(most);
 });
 

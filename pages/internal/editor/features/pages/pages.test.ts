@@ -231,6 +231,16 @@ test.each([
   expect(told()).toHaveLength(shown.length - 1);
 });
 
+test('a page that the trash lists without its long text comes back with its master', async () => {
+  const { editor, pages } = await openPanel();
+  const listed = { eid: 'long', name: 'Long', data: '', isWithoutText: true, deletedBy: '', deleteDate: null };
+  const loadPage = async () => ({ ...listed, data: '<page masterpage="a"></page>' });
+  Object.assign(editor.store ?? {}, { listDeletedPages: async () => [listed], restorePage: async () => {}, loadPage });
+  const recovered = vi.spyOn(editor, 'addRecovered');
+  await pages.restorePage(listed);
+  expect(recovered).toHaveBeenCalledWith([{ eid: 'long', name: 'Long' }], expect.objectContaining({ masterPage: 'a' }));
+});
+
 test('a reviewer cannot empty the trash, and a damaged page stays in it', async () => {
   const damaged = { eid: 'x', name: 'x', data: 'rubbish', deletedBy: '', deleteDate: null };
   const trash = { listDeletedPages: async () => [damaged], emptyPageTrash: vi.fn(), restorePage: vi.fn() };
