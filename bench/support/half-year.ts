@@ -18,6 +18,25 @@ const others = [
   ['QZ_Ellipse', 'Start', 120, 80],
 ] as const;
 
+/** What else lies on boards, as it is placed. */
+const tools = [
+  'Kanban_ID',
+  'BoardTable_ID',
+  'ImageComp',
+  'Spreadsheet_ID',
+  'MindMap_ID',
+  'Section',
+  'Document_ID',
+  'AdvancedDataGrid',
+  'Wireframe_ID',
+  'Draw',
+  'ConnectorPath',
+  'GanttChart_ID',
+  'CheckBox',
+  'VerticalBarChart',
+  'Poll_ID',
+];
+
 const people = ['Ada Byron', 'Grace Hopper', 'Joan Clarke'].map((name) => ({ name }));
 const states = ['Open', 'Waiting', 'Done'];
 
@@ -28,6 +47,16 @@ export function halfYearBoard(count: number): string {
     const isNote = index % 15 < 8;
     const [kind, words, w, h] = isNote ? (['QZ_Note2', thoughts[index % 4], 180, 180] as const) : (others[index % 4] ?? others[0]);
     return stored(kind, { text: `${words} ${index}` }, { id: `t${index}`, x, y, w, h });
+  });
+  return pageXML(things);
+}
+
+/** A board of so many things of all sorts, in rows of twenty. Every fifth is in a group with the next one. */
+export function toolBoard(count: number): string {
+  const things = Array.from({ length: count }, (_, index) => {
+    const place = `x="${(index % 20) * 900}" y="${Math.floor(index / 20) * 600}"`;
+    const group = index % 5 < 2 ? `group${Math.floor(index / 5)}` : '';
+    return `<component type="QZ_${tools[index % tools.length]}" eid="t${index}" cid="t${index}" ${place} groupid="${group}"><settings></settings></component>`;
   });
   return pageXML(things);
 }
