@@ -1,4 +1,5 @@
 import { once } from 'node:events';
+import { existsSync } from 'node:fs';
 import { readdir, rm, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -7,6 +8,7 @@ import { expect, inject, onTestFinished } from 'vitest';
 import { shellCookieName } from '#app/shell/guard.ts';
 import type { QZ_AccountManager } from '#contract/managers/QZ_AccountManager.ts';
 import type { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
+import { openSqlite } from '#service/store/sqlite.ts';
 import { type Application, type ApplicationOptions, launchApplication } from './start-application.ts';
 
 /** The applications that wait for the next test, with the options that they were started with. The first is ended first. */
@@ -68,6 +70,7 @@ async function leave(app: Application): Promise<boolean> {
       const user = await manager<QZ_Authentication>('QZ_Authentication').checkUser(username, password);
       if (user) await manager<QZ_AccountManager>('QZ_AccountManager').deleteAccount(user, password);
     }
+    freeNames(join(app.profileFolder, 'service', 'service.db'));
     // What the pages have kept goes too.
     await app.ask(first, 'forgetLogin');
     const forgotten = once(app.process, 'message');
@@ -82,6 +85,14 @@ async function leave(app: Application): Promise<boolean> {
   } catch {
     return false;
   }
+}
+
+/** Nobody else makes a project or a workspace under a former id. */
+function freeNames(file: string): void {
+  if (!existsSync(file)) return;
+  const sqlite = openSqlite(file);
+  sqlite.exec('DELETE FROM formerIds');
+  sqlite.close();
 }
 
 /** What pages have kept in files, what tests have put beside the application's own folders and texts, and the mails that their users got. */
