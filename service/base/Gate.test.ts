@@ -214,6 +214,28 @@ testForTeams('no project grows until nobody gets an answer while it is copied', 
   await expect(save('<all-pages/>')).rejects.toThrow('This project is too large');
 });
 
+async function joinRoom({ username, password }: UserRecord, project: string) {
+  const socket = io(service.url, { auth: { username, password }, transports: ['websocket'], forceNew: true, reconnection: false });
+  onTestFinished(() => void socket.disconnect());
+  await socket.emitWithAck('adduser', joinString('s', username, project));
+  return socket;
+}
+
+testForTeams('a window that does not read what others send is cut off before it takes all memory', async () => {
+  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', ada);
+  await projects.create(ada, { id: 'deaf', title: 'Deaf', projectType: 'uidrawing', drawingType: 'wireframe' });
+  const { gate } = service.inside;
+  onTestFinished(() => void Object.assign(service.inside, { gate }));
+  Object.assign(service.inside, { gate: new Gate(2 ** 23, 2 ** 24) });
+  const [deaf, speaker] = [await joinRoom(ada, 'deaf'), await joinRoom(ada, 'deaf')];
+  const { transport } = deaf.io.engine as unknown as { transport: { ws: { pause(): void } } };
+  transport.ws.pause();
+  const message = { cmd: 'savePage', sessionID: 's', eid: 'page', dueSymbols: 'a'.repeat(2 ** 22) };
+  for (let time = 0; time < 15; time++) expect(await speaker.emitWithAck('sendmsg', message)).toEqual({});
+  const ofProject = () => service.inside.rooms.joined.filter(({ data }) => data.projectId === 'deaf').length;
+  await expect.poll(ofProject).toBe(1);
+});
+
 testForTeams('what is done in a room counts, and waits in its window where it is too much', async () => {
   const { gate, edits, folder } = service.inside;
   const eve = await service.signUp('eve@example.com');
@@ -222,10 +244,7 @@ testForTeams('what is done in a room counts, and waits in its window where it is
   await projects.create(eve, { id: 'busy', title: 'Busy', projectType: 'uidrawing', drawingType: 'wireframe' });
   let number = 0;
   const write = async (text: string) => {
-    const options = { auth: { username: eve.username, password: eve.password }, transports: ['websocket'], forceNew: true };
-    const socket = io(service.url, { ...options, reconnection: false });
-    onTestFinished(() => void socket.disconnect());
-    await socket.emitWithAck('adduser', joinString('s', eve.username, 'busy'));
+    const socket = await joinRoom(eve, 'busy');
     const changeobj = { type: 'propSingle', cid: 'a', eid: 'a', propName: 'text', propValue: text, action: null };
     const signed = { document: 'page', writer: `${eve.username}/s`, number: ++number };
     return socket.emitWithAck('sendmsg', { cmd: 'changesync', sessionID: 's', pageid: 'page', changeobj, ...signed });

@@ -1,6 +1,7 @@
 import { type StatsFs, statfsSync } from 'node:fs';
 import { statfs } from 'node:fs/promises';
 import type { IncomingHttpHeaders } from 'node:http';
+import type { Socket } from 'node:net';
 import type { Readable } from 'node:stream';
 import { setImmediate as letOthersIn, setTimeout as pause } from 'node:timers/promises';
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
@@ -120,6 +121,11 @@ export class Gate {
   holdContent(reply: FastifyReply, caller: Caller | undefined, size: number): void {
     if (!caller) this.hold(reply, size);
     else if (publicAddress) this.#contents.hold(caller.user.username, reply.raw, size);
+  }
+
+  /** A line that stays open takes as much as has not arrived yet, in either direction. */
+  holdLine({ user }: Caller, line: Socket, size: number): void {
+    if (publicAddress) this.#contents.hold(user.username, line, size);
   }
 
   /** Files are refused where the disk is nearly full, and where a member brings more than anybody needs. */

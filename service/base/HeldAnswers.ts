@@ -1,11 +1,11 @@
-import type { ServerResponse } from 'node:http';
+import type { Writable } from 'node:stream';
 
 /** What a request takes while there is no answer yet, in bytes, as are all sizes here. */
 const least = 2 ** 14;
 
 interface Holder {
   size: number;
-  readonly answers: Map<ServerResponse, number>;
+  readonly answers: Map<Writable, number>;
 }
 
 /**
@@ -22,7 +22,7 @@ export class HeldAnswers {
   ) {}
 
   /** Counts the size of an answer from now on, until it has left. */
-  hold(name: string, answer: ServerResponse, size: number): void {
+  hold(name: string, answer: Writable, size: number): void {
     if (answer.destroyed) return;
     const holder = this.#holders.get(name) ?? { size: 0, answers: new Map() };
     this.#holders.set(name, holder);
@@ -43,7 +43,7 @@ export class HeldAnswers {
     largest.destroy();
   }
 
-  #release(name: string, answer: ServerResponse): void {
+  #release(name: string, answer: Writable): void {
     const holder = this.#holders.get(name);
     if (!holder?.answers.has(answer)) return;
     this.#resize(holder, answer, 0);
@@ -51,7 +51,7 @@ export class HeldAnswers {
     if (holder.answers.size === 0) this.#holders.delete(name);
   }
 
-  #resize(holder: Holder, answer: ServerResponse, size: number): void {
+  #resize(holder: Holder, answer: Writable, size: number): void {
     const change = size - (holder.answers.get(answer) ?? 0);
     holder.answers.set(answer, size);
     holder.size += change;

@@ -4,7 +4,7 @@ import type { z } from 'zod';
 import { type MeetingNotices, type MeetingRequest, meetingRequests } from '#contract/rooms/signalling.ts';
 import { Caller } from '../base/Caller.ts';
 import { checkShape } from '../base/rights.ts';
-import { limitStrangers } from '../base/sockets.ts';
+import { limitMembers, limitStrangers } from '../base/sockets.ts';
 import { Refusal } from '../Refusal.ts';
 import { MessageLimit } from '../rooms/MessageLimit.ts';
 import type { Service } from '../Service.ts';
@@ -33,6 +33,7 @@ export class MeetingSockets {
       allowRequest: (request, answer) => void isAllowed(request).then((isKnown) => answer(null, isKnown)),
     });
     limitStrangers(this.server);
+    limitMembers(this.server, service);
     this.server.use((socket, next) => {
       const caller = Caller.find(service, socket.handshake.auth);
       if (caller) socket.data = { caller };

@@ -7,7 +7,7 @@ import { Credits } from '../ai/Credits.ts';
 import { Runner } from '../automations/Runner.ts';
 import { Caller } from '../base/Caller.ts';
 import { checkShape } from '../base/rights.ts';
-import { limitStrangers } from '../base/sockets.ts';
+import { limitMembers, limitStrangers } from '../base/sockets.ts';
 import { packsFor } from '../managers/packs/packs-for.ts';
 import { Refusal, sentenceOf } from '../Refusal.ts';
 import { MessageLimit } from '../rooms/MessageLimit.ts';
@@ -40,6 +40,7 @@ export class Notices {
       allowRequest: (request, answer) => void isAllowed(request).then((isKnown) => answer(null, isKnown)),
     });
     limitStrangers(this.server);
+    limitMembers(this.server, service);
     this.server.use((socket, next) => {
       const caller = Caller.find(service, socket.handshake.auth);
       if (!caller) return next(new Error('auth_invalid'));

@@ -20,7 +20,7 @@ import { count, text } from '#contract/shapes.ts';
 import { Caller } from '../base/Caller.ts';
 import { iceServers } from '../base/ice-servers.ts';
 import { checkShape } from '../base/rights.ts';
-import { limitStrangers } from '../base/sockets.ts';
+import { limitMembers, limitStrangers } from '../base/sockets.ts';
 import { isDiskFull, Later, Refusal, sentenceOf } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import { reachesRole } from '../store/members.ts';
@@ -75,6 +75,7 @@ export class Rooms {
     });
     guardRights(service.database);
     limitStrangers(this.server);
+    limitMembers(this.server, service);
     this.server.use((socket, next) => next(this.admit(socket)));
     this.server.on('connection', (socket) => this.listen(socket));
     this.visitors = new Visitors(service, this.server as unknown as Server);
