@@ -14,6 +14,8 @@ export const cancelled = 'cancelled';
 
 /** How many of a user's requests run at a time; the rest wait their turn. */
 const mostAtOnce = 3;
+/** In characters: what the requests of a user say together. One alone may be as long as it is. */
+const mostSaid = 2 ** 26;
 
 /** The window that asks: in the room of a project, or the dashboard, which is in none. */
 export interface AskingSocket {
@@ -83,6 +85,8 @@ export class Requests {
   private readonly running = new Map<string, AbortController>();
   private readonly turns = new Map<string, ReturnType<typeof inTurns>>();
   private readonly together = new Together();
+  /** How much each user has said that is not answered yet: it takes memory for as long as a model takes its time. */
+  private readonly said = new Map<string, number>();
 
   constructor(private readonly service: Service) {
     this.credits = service.use(Credits);
@@ -114,6 +118,10 @@ export class Requests {
     const { reqid } = data;
     const { caller, projectId } = socket.data;
     const { username } = caller.user;
+    const [before, size] = [this.said.get(username) ?? 0, JSON.stringify(data).length];
+    if (before > 0 && before + size > mostSaid)
+      return { error: 'Very much is waiting for the AI already. Please ask again when that is done.' };
+    this.said.set(username, before + size);
     const [key, controller] = [`${socket.id} ${reqid}`, new AbortController()];
     const { signal } = controller;
     const abort = () => controller.abort();
@@ -133,6 +141,9 @@ export class Requests {
     }).catch((error: Error) => ({ error: signal.aborted ? cancelled : this.explain(error) }));
     socket.off('disconnect', abort);
     this.running.delete(key);
+    const left = (this.said.get(username) ?? 0) - size;
+    if (left > 0) this.said.set(username, left);
+    else this.said.delete(username);
     return answer;
   }
 

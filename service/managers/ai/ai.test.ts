@@ -9,6 +9,7 @@ import type { ReplyEvent } from '#contract/rooms/replies.ts';
 import { type ClientEvents, joinString, type ServerEvents } from '#contract/rooms/room.ts';
 import { type Scripted, startTestModel, type TestRequest } from '../../ai/model/startTestModel.ts';
 import { Requests } from '../../ai/Requests.ts';
+import { Caller } from '../../base/Caller.ts';
 import { startTestServer } from '../../startTestServer.ts';
 import { startTestService } from '../../startTestService.ts';
 
@@ -234,6 +235,21 @@ test.each<[what: string, reply: ReplyEvent, message: object, said: string, repli
   const { data, cmd, ...fields } = message as { data: object; cmd: string };
   await send(cmd, { ...fields, data: { ...data, reqid: 'one' } });
   expect(await reply).toEqual([{ reqid: 'one', ...replied }]);
+});
+
+test('nobody fills the memory with what waits for the AI; afterwards they can ask again', async () => {
+  const requests = service.inside.use(Requests);
+  const caller = Caller.find(service.inside, ada) as Caller;
+  const window = { id: 's', data: { caller, projectId: 'board' }, handshake: { auth: {} }, once() {}, off() {}, emit() {} };
+  const ask = (prompt: string, work: () => Promise<string>) => requests.run(window, { reqid: prompt.slice(0, 9), prompt }, work);
+  let finish = (_answer: string) => {};
+  const answered = new Promise<string>((resolve) => {
+    finish = resolve;
+  });
+  const long = ask('a'.repeat(2 ** 26), () => answered);
+  expect(await ask('short', async () => 'done')).toEqual({ error: expect.stringContaining('is waiting for the AI already') });
+  finish('read');
+  expect([await long, await ask('short', async () => 'done')]).toEqual(['read', 'done']);
 });
 
 test('who only reviews has nothing written', async () => {

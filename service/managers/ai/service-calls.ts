@@ -90,7 +90,7 @@ export const readSources = (socket: RoomSocket, { reqid, sources, ...about }: Ca
 
 /** Says in short what a long text says. */
 export const summarize = (socket: RoomSocket, { reqid, content }: CallOf<'summarizecontent'>): Promise<void> =>
-  answerByModel(socket, 'qz-summarizecontent-reply', { reqid, prompt: '' }, async ({ model, signal }) =>
+  answerByModel(socket, 'qz-summarizecontent-reply', { reqid, prompt: '', content }, async ({ model, signal }) =>
     model.fill(z.object({ summary: z.string() }), {
       instructions: 'You say in short what a text says: all that matters, in its own language, and nothing that it does not say.',
       words: 'Summarize this.',
