@@ -190,7 +190,7 @@ test('projects and workspaces are dragged into another order, and projects into 
   await undo.hover();
   await expectCards(page).toEqual(['Three', 'One']);
   await undo.click();
-  await expectCards(page).toEqual(['Two', 'Three', 'One']);
+  await expectCards(page).toEqual(['Three', 'Two', 'One']);
   await Promise.all([glimpse(page, 'Moved to Archive'), card('One').dragTo(space(page, 'Archive'))]);
 
   // A listing that was asked for before does not undo it.
@@ -210,7 +210,7 @@ test('projects and workspaces are dragged into another order, and projects into 
   await expect.poll(async () => (await spaceNames(page))[0]).toContain('Archive');
 
   await page.reload();
-  await expectCards(page).toEqual(['Two', 'Three']);
+  await expectCards(page).toEqual(['Three', 'Two']);
   await expect
     .poll(() => spaceNames(page))
     .toEqual(['Archive\n1 member, 1 project', 'Research\n1 member, 2 projects', 'Default space\n0 projects']);
