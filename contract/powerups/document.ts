@@ -5,9 +5,9 @@ export interface DocumentForm {
   write(document: unknown): string;
 }
 
-/** What most kinds store. One that has no document yet has an empty one. */
+/** What most kinds store. One that has no document yet has an empty one. Windows of older versions may have left the JSON as it is. */
 export const encodedJSON: DocumentForm = {
-  read: (text) => (text ? JSON.parse(decodeURIComponent(text)) : {}),
+  read: (text) => (text ? JSON.parse(text.startsWith('{') ? text : decodeURIComponent(text)) : {}),
   write: (document) => encodeURIComponent(JSON.stringify(document)),
 };
 

@@ -15,6 +15,7 @@ test('a stored sheet has its ten keys in their order, and its formulas are those
   );
   for (const broken of ['%', '%7B', 'null', '[1]'])
     expect(readSheet(sheetForm.read(broken))).toMatchObject({ data: {}, rows: 10, cols: 8 });
+  expect(readSheet(sheetForm.read('{"data":{"A1":"5 % of %41"}}')).data).toEqual({ A1: '5 % of %41' });
 });
 
 test.each<[string, string, (sheet: Worksheet) => unknown]>([
