@@ -22,7 +22,9 @@ export function itemNotices(atelion: AtelionController): Receivers {
   const add = (project: NoticeProject) => {
     const space = spaceOf(project.spaceId);
     if (!space?.projects || space.projects.some(({ id }) => id === project.id)) return;
-    space.projects = [new QZ_Project().cast(project), ...space.projects];
+    const items = [new QZ_Project().cast(project), ...space.projects];
+    // The default workspace has what was changed last in front.
+    space.projects = space.id === 'default' ? items : inOrder(items);
     space.projectsCount++;
   };
   const takesLook = about(({ id, title, thumbnailURL, options, updateDate }) => {
@@ -72,12 +74,13 @@ export function itemNotices(atelion: AtelionController): Receivers {
       drop(project);
     }),
 
-    // An item that the sender did not know of yet is a new one, and stays in front.
+    // An item that the sender did not know of yet keeps its place: a new one is in front.
     atelionproject_sort({ space: given }) {
       const space = given && atelion.getAtelion(given.id);
       if (!space?.projects) return;
-      const places = new Map(given?.projects?.map((item, index) => [typeof item === 'string' ? item : item.id, index]));
-      space.projects = space.projects.toSorted((one, other) => (places.get(one.id) ?? -1) - (places.get(other.id) ?? -1));
+      const places = new Map(given?.projects?.map((item, index) => [typeof item === 'string' ? item : item.id, index + 1]));
+      for (const item of space.projects) item.sort = places.get(item.id) ?? item.sort;
+      space.projects = inOrder(space.projects);
     },
     // Other projects of the company may still have it.
     uninstall_powerup({ powerupId, clientId, project }) {
@@ -92,3 +95,7 @@ export function itemNotices(atelion: AtelionController): Receivers {
     },
   };
 }
+
+/** The order in which the service lists the items of a workspace. */
+const inOrder = (items: QZ_Project[]) =>
+  items.toSorted((one, other) => one.sort - other.sort || Number(other.createDate) - Number(one.createDate));

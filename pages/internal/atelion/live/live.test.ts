@@ -54,6 +54,22 @@ test.each<[string, (Partial<Notice> & { cmd: string })[], string]>([
   expect(ids.join('|')).toBe(counted);
 });
 
+test('a board that comes back stands where the service lists it', () => {
+  const { atelion, channel } = load();
+  const space = atelion.getAtelion('a');
+  const order = () => space?.projects?.map(({ id }) => id).join();
+  channel.send('atelionproject_sort', { space: { id: 'a', projects: ['two', 'one', 'poll', 'page'] } });
+  channel.send('atelionproject_move', moved);
+  channel.send('atelionproject_move', { project: { ...one, sort: 2 }, fromSpaceId: 'b' });
+  expect(order()).toBe('two,one,poll,page');
+
+  // Nobody has put these in order: the latest is in front.
+  for (const [day, item] of (space?.projects ?? []).entries()) Object.assign(item, { sort: 0, createDate: new Date(2026, 0, 20 - day) });
+  channel.send('atelionproject_move', moved);
+  channel.send('atelionproject_move', { project: { ...one, createDate: new Date(2026, 0, 19) }, fromSpaceId: 'b' });
+  expect(order()).toBe('two,one,poll,page');
+});
+
 test('a link that is told of twice stays on', () => {
   const { atelion, channel } = load();
   const notice = { project: { ...one, share: true, publicURL: 'our-plan' } };

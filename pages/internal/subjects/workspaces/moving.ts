@@ -41,6 +41,7 @@ export async function moveItem(
     await QZ_AtelionManager.updateProjectSort(user, [{ id, sort }], spaceId, to.clientid).catch(reportError);
   const moved = Object.assign(new QZ_Project().cast(project), { spaceId: to.id, company: to.clientid });
   const after = await standingOf(moved);
+  moved.sort = after.record?.sort ?? 0;
   const audience = { ...after.audience, ids: [...new Set([...before.audience.ids, ...after.audience.ids])] };
   logs().announceItem('atelionproject_move', moved, audience, { fromSpaceId, activity: recordActivity(['move', id], to, moved) });
   return { project: moved, before, after };
