@@ -25,7 +25,7 @@ export const postingOperations = {
   /** Begins a comment with what was typed for the same thread before. */
   beginDraft(draft: CommentDraft): CommentDraft {
     const left = this.leftDrafts.find(({ kind, comment }) => kind === draft.kind && comment?.id === draft.comment?.id);
-    if (!left) return Object.assign(draft, qz_main.PUBLIC && { message: readStored<string>(this.visitorKey(draft)) ?? '' });
+    if (!left) return Object.assign(draft, qz_main.PUBLIC && { message: readStored<string>(this.visitorKey(draft)) ?? draft.message });
     const { id, message, file, attached } = left;
     this.forgetLeft(id);
     return Object.assign(draft, { id, message, file, attached });
@@ -45,8 +45,8 @@ export const postingOperations = {
    * Where the browser of a visitor keeps what they write. A link whose address or key has changed takes no comment: the words wait for the
    * next page that shows the project.
    */
-  visitorKey({ comment }: CommentDraft): string {
-    return `qzVisitorWords ${comment?.id ?? this.editor.projectObj?.id}`;
+  visitorKey({ kind, comment }: CommentDraft): string {
+    return `qzVisitorWords ${kind === 'edit' ? 'edit ' : ''}${comment?.id ?? this.editor.projectObj?.id}`;
   },
 
   cancelDraft(): void {
