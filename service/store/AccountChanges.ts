@@ -20,9 +20,11 @@ export class AccountChanges {
    * the workspaces of others is theirs.
    */
   async remove(user: UserRow): Promise<void> {
+    await this.service.use(SharedWork).handOver(user, () => this.#eraseAll(user));
+  }
+
+  async #eraseAll({ username }: UserRow): Promise<void> {
     const { database, rooms } = this.service;
-    const { username } = user;
-    const tellOthers = await this.service.use(SharedWork).handOver(user);
     const trash = this.service.use(Trash);
     const isOwner = "userid = ? AND type = 'Owner'";
     const spaces = database.all<{ id: string; clientid: string }>(
@@ -37,7 +39,6 @@ export class AccountChanges {
     for (const space of spaces) trash.deleteSpace(space);
     for (const project of projects) trash.deleteProject(project);
     await rooms.changeRights(() => database.run('DELETE FROM users WHERE username = ?', username));
-    tellOthers();
   }
 }
 

@@ -131,6 +131,14 @@ testForTeams(
   },
 );
 
+testForTeams('whoever takes over from a team that asked for login codes reads that theirs does not', async () => {
+  const [head, heir] = [await service.signUp('head@example.com'), await service.signUp('heir@example.com')];
+  await service.manager<QZ_AccountManager>('QZ_AccountManager').update2FA(head, true);
+  expect(await ask('close', head.username, heir.username)).toContain('asked for login codes, and yours does not');
+  const { logshared } = await service.manager<QZ_AccountManager>('QZ_AccountManager').getDashboardListing(heir);
+  expect(logshared.map(({ logMessage }) => logMessage)).toEqual([expect.stringMatching(/^Has left: .*login codes/)]);
+});
+
 testForTeams('where no mail leaves, a team that gives somebody a seat cannot keep them out by asking for codes', async () => {
   const [ada, eve] = [await service.signUp('seated@example.com'), await service.signUp('host@example.com')];
   const settings = service.manager<QZ_AccountManager>('QZ_AccountManager');

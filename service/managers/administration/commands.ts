@@ -2,6 +2,7 @@ import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
 import { handOverProjects, handOverSpace, handOverTeam } from '../sharing/handing-over.ts';
+import { SharedWork } from '../sharing/SharedWork.ts';
 
 type Command = (service: Service, ...words: string[]) => string | Promise<string>;
 
@@ -34,7 +35,10 @@ export const commands: Record<string, Command> = {
     const heir = heirAddress === undefined ? undefined : find(service, heirAddress);
     if (heir && (heir.username === user.username || !heir.isActive)) throw new Refusal(`${heir.username} cannot take over what is left.`);
     await service.rooms.changeRights(() => service.accounts.setActive(user, false));
+    const shared = service.use(SharedWork);
+    const codes = heir && shared.keepCodes(user, new Map([[heir.username, heir]]))[0]?.[1];
     const next = heir && (await handOverAll(service, user, heir));
+    if (codes) shared.alertOfTeam(user, heir.username, `Has left: ${codes}`);
     service.meetingSockets.checkRights();
     const { spaces, projects } = ownedBy(service, user);
     const left = spaces.length + projects.length;
@@ -42,7 +46,8 @@ export const commands: Record<string, Command> = {
     const given = heir && ` ${heir.username} has its spaces and boards, and what it has made for its team.`;
     // Whoever has left may know the one, and have chosen the other.
     const team = next && ` ${next.username} runs that team now: its SCIM token has ended, and its single sign-on is worth a look.`;
-    return `${user.username} is closed.${given ?? advice}${team ?? ''}`;
+    const notice = codes && ` ${heir.username} finds among the alerts: “${codes}.”`;
+    return `${user.username} is closed.${given ?? advice}${team ?? ''}${notice ?? ''}`;
   },
 
   async reopen(service, address) {

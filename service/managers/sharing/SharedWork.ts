@@ -56,42 +56,32 @@ export class SharedWork {
   }
 
   /**
-   * Hands over what goes on, with what the user has made for the team. Answers what tells the others, once the account and all else of it
-   * are gone.
+   * Hands over what goes on, with what the user has made for the team, and then erases the rest. Should something fail, the others still learn
+   * what has become of their work until then: the next try does not find that any more.
    */
-  async handOver(user: UserRow): Promise<() => void> {
-    const { service } = this;
-    const { accounts, database } = service;
+  async handOver(user: UserRow, eraseRest: () => Promise<void>): Promise<void> {
+    const { accounts } = this.service;
     const all = this.#find(user);
     const hasRunTeam = accounts.ownerOf(user) === user.username;
     const heirs = all.flatMap(({ heir }) => (heir && accounts.find(heir)) || []);
-    const changesOfCodes = this.#keepCodes(user, new Map(heirs.map((heir) => [heir.username, heir])));
-    for (const { kind, id, company, heir: name } of all) {
-      const heir = heirs.find(({ username }) => username === name);
-      if (!heir) continue;
-      keepInvitations(service, kind, id, user, heir);
-      const pins = `SELECT id, company FROM projects WHERE ${pinnedFrom} AND spaceId IS NULL`;
-      if (kind === 'space') await handOverSpace(service, { id, clientid: company }, user, heir);
-      else await handOverProjects(service, [{ id, company }, ...database.all<{ id: string; company: string }>(pins, id)], user, heir);
-    }
-    // Whoever goes on with most of the work has the brands and templates for it.
-    const shareOf = (heir: UserRow) => heirs.filter(({ username }) => username === heir.username).length;
-    const [first] = heirs.toSorted((one, other) => shareOf(other) - shareOf(one));
-    if (first) handOverTeam(service, user, first);
-    return () => {
-      for (const row of all) this.#tell(user, row);
+    const changesOfCodes = this.keepCodes(user, new Map(heirs.map((heir) => [heir.username, heir])));
+    try {
+      await this.#giveAll(user, all, heirs);
+      await eraseRest();
+    } finally {
+      const deed = accounts.find(user.username) ? 'Is deleting their account' : 'Deleted their account';
+      for (const row of all) if (!this.#isOwned(user, row)) this.#tell(user, row, deed);
       const owner = hasRunTeam && accounts.ownerOf(user);
-      const message = 'Deleted their account: you run the team now, and how its members sign in';
-      if (owner) this.#alertOfTeam(user, owner, message);
-      for (const [heir, change] of changesOfCodes) this.#alertOfTeam(user, heir, change);
-    };
+      if (owner && owner !== user.username) this.alertOfTeam(user, owner, `${deed}: you run the team now, and how its members sign in`);
+      for (const [heir, change] of changesOfCodes) this.alertOfTeam(user, heir, `${deed}: ${change}`);
+    }
   }
 
   /**
    * A team that asks for login codes protects what goes on in the team of an heir, too: by itself if that is the heir alone, who enters them
    * already. Others there have never agreed to it. Answers what the heirs read.
    */
-  #keepCodes(user: UserRow, heirs: ReadonlyMap<string, UserRow>): [heir: string, message: string][] {
+  keepCodes(user: UserRow, heirs: ReadonlyMap<string, UserRow>): [heir: string, message: string][] {
     const { accounts } = this.service;
     if (!accounts.hasTwoFactor(user)) return [];
     const unprotected = [...heirs.values()].filter((heir) => !accounts.hasTwoFactor(heir));
@@ -100,8 +90,29 @@ export class SharedWork {
       const isAlone = team.every((username) => username === heir.username || username === user.username);
       // Where no mail leaves, a code would keep out who has needed none.
       const goesOn = isAlone && accounts.asksForCode(heir) && accounts.askForCode(heir, true);
-      return [heir.username, `Deleted their account: ${goesOn ? codesGoOn : codesEnd}`];
+      return [heir.username, goesOn ? codesGoOn : codesEnd];
     });
+  }
+
+  alertOfTeam(user: UserRow, username: string, message: string): void {
+    this.#alert(user, username, () => ({ cmd: 'notification_sync' }), { logcmd: teamOwner, logdata: {}, message });
+  }
+
+  async #giveAll(user: UserRow, all: readonly Row[], heirs: readonly UserRow[]): Promise<void> {
+    const { service } = this;
+    for (const { kind, id, company, heir: name } of all) {
+      const heir = heirs.find(({ username }) => username === name);
+      if (!heir) continue;
+      keepInvitations(service, kind, id, user, heir);
+      const pins = `SELECT id, company FROM projects WHERE ${pinnedFrom} AND spaceId IS NULL`;
+      if (kind === 'space') await handOverSpace(service, { id, clientid: company }, user, heir);
+      else
+        await handOverProjects(service, [{ id, company }, ...service.database.all<{ id: string; company: string }>(pins, id)], user, heir);
+    }
+    // Whoever goes on with most of the work has the brands and templates for it.
+    const shareOf = (heir: UserRow) => heirs.filter(({ username }) => username === heir.username).length;
+    const [first] = heirs.toSorted((one, other) => shareOf(other) - shareOf(one));
+    if (first) handOverTeam(service, user, first);
   }
 
   #find({ username, company }: UserRow): Row[] {
@@ -109,8 +120,13 @@ export class SharedWork {
     return this.service.database.all<Row>(shared, { user: username, company, heirs: JSON.stringify(heirs) });
   }
 
+  #isOwned({ username }: UserRow, { kind, id }: Row): boolean {
+    const sql = `SELECT 1 FROM ${kind}Members WHERE ${kind}id = ? AND userid = ? AND type = 'Owner'`;
+    return this.service.database.get(sql, id, username) !== undefined;
+  }
+
   /** Open windows list what there is now, and who has got or lost something finds it among their alerts. */
-  #tell(user: UserRow, { kind, id, title, others, heir }: Row): void {
+  #tell(user: UserRow, { kind, id, title, others, heir }: Row, deed: string): void {
     const { spaces, projects } = this.service;
     const isSpace = kind === 'space';
     const cmd = `${isSpace ? 'atelion' : 'atelionproject'}_${heir ? 'restore' : 'trashdelete'}`;
@@ -119,17 +135,13 @@ export class SharedWork {
     const logdata = isSpace ? { spaceid: id, spacename: title } : { projectid: id, projectname: title };
     for (const username of JSON.parse(others) as string[]) {
       const isHeir = username.toLowerCase() === heir?.toLowerCase();
-      const message = `Deleted their account: “${title}” is ${isHeir ? 'yours now' : 'gone with it'}`;
+      const message = `${deed}: “${title}” is ${isHeir ? 'yours now' : 'gone with it'}`;
       const log = { logcmd: isHeir ? 'ADD-SPACE-OWNER' : 'SPACE-DELETED', logdata, message };
       this.#alert(user, username, about, isHeir || !heir ? log : undefined);
     }
   }
 
-  #alertOfTeam(user: UserRow, username: string, message: string): void {
-    this.#alert(user, username, () => ({ cmd: 'notification_sync' }), { logcmd: teamOwner, logdata: {}, message });
-  }
-
-  /** The user has no account any more, and is named as one who never had one. */
+  /** The user may have no account any more, and is named as one who never had one. */
   #alert({ firstName, lastName }: UserRow, username: string, about: (receiver: UserRow) => { cmd: string }, log?: CheckedLog): void {
     const senderName = `${firstName} ${lastName}`.trim();
     if (log) this.service.use(Alerts).addOfVisitor(senderName, [username], log);

@@ -140,3 +140,21 @@ test('login codes go on in the team of an heir who is alone there, and others re
   expect(await alertsOf(boss)).toContainEqual(expect.stringMatching(/login codes, and yours does not/));
   expect(await alertsOf(mate)).not.toContainEqual(expect.stringMatching(/login codes/));
 });
+
+test('a deletion that fails in the middle and is tried again leaves nobody without word', async () => {
+  const [hugo, heir, guest] = await Promise.all(['hugo', 'heir-of-hugo', 'guest-of-hugo'].map(signUp));
+  if (!hugo || !heir || !guest) throw new Error('Somebody has no account');
+  await newSpace(hugo, 'Shop', [[heir, 'Editor', 'joins']]);
+  await newSpace(hugo, 'Stall', [[guest, 'Reviewer']]);
+  await account.update2FA(hugo, true);
+  database.run("CREATE TRIGGER failing BEFORE DELETE ON spaces WHEN old.id = 'Stall' BEGIN SELECT raise(ABORT, 'disk full'); END");
+  await expect(account.deleteAccount(hugo, 'correct horse')).rejects.toThrow();
+  const toHeir = [expect.stringMatching(/login codes now/), expect.stringMatching(/^Is deleting .*“Shop” is yours now/)];
+  expect(await alertsOf(heir)).toEqual(expect.arrayContaining(toHeir));
+  expect(await alertsOf(guest)).toEqual([]);
+
+  database.run('DROP TRIGGER failing');
+  expect(await account.deleteAccount(hugo, 'correct horse')).toBe('success');
+  expect(await alertsOf(heir)).toHaveLength(2);
+  expect(await alertsOf(guest)).toEqual([expect.stringMatching(/^Deleted .*“Stall” is gone/)]);
+});
