@@ -32,7 +32,7 @@ export class VekaChat {
   });
   private readonly actionController: QZ_QuazelActionController;
   private readonly ping = new Ping(
-    () => this.conversation.thinking,
+    () => this.conversation.isWaiting,
     () => {},
   );
   private wasThinking = false;

@@ -290,6 +290,11 @@ export class Conversation {
     return this.isBusy && item === this.lastXResponse && !item.message;
   }
 
+  /** Words are still to come, be it the first or those after a step. */
+  get isWaiting(): boolean {
+    return this.lastXResponse !== null && this.isWaitingIn(this.lastXResponse);
+  }
+
   resolveStepRow(step: AssistantStep): void {
     const row = this.entries.filter(isStep).findLast(({ stepId }) => stepId === step.stepId);
     if (row) Object.assign(row, step, { isRunning: false });
@@ -303,7 +308,7 @@ export class Conversation {
   /** Words cannot be cancelled. What was said before a step stays. */
   cancelCurrentRequest(): void {
     this.streamingReply = false;
-    if (this.lastXResponse && this.isWaitingIn(this.lastXResponse)) this.stop();
+    if (this.isWaiting) this.stop();
   }
 
   /** Ends the running turn however far it is. Nothing of its answer is left. */

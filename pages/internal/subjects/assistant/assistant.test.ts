@@ -279,6 +279,27 @@ test.each([
   setCookie('veka_notify_sound', 'on');
 });
 
+test('between the first words and the end of what a tool does nobody hears that there is an answer', async () => {
+  const { conversation, tell } = talk();
+  vi.spyOn(document, 'hasFocus').mockReturnValue(false);
+  const sounded = vi.fn();
+  const ping = new Ping(() => conversation.isWaiting, sounded);
+  const play = () => {
+    vi.useFakeTimers();
+    ping.play();
+    vi.advanceTimersByTime(2000);
+    vi.useRealTimers();
+    return sounded.mock.calls.length;
+  };
+  await conversation.ask('Draw it', () => ({}));
+  tell({ text: 'I draw it.' });
+  tell({ step: { phase: 'start', stepId: 'make', label: 'Writing' } });
+  expect(play()).toBe(0);
+  tell({ data: { answer: 'I draw it.' } });
+  expect(play()).toBe(1);
+  vi.restoreAllMocks();
+});
+
 test('a type brings its words and examples; of two quick picks only the last shows, and the same card closes them', async () => {
   let answerFirst = (_examples: readonly []) => {};
   const first = new Promise<readonly []>((resolve) => {

@@ -80,7 +80,7 @@ export class AssistantController<Editor extends EditorController = EditorControl
   actionController: QZ_QuazelActionController | undefined;
   private wasThinking = false;
   private readonly ping = new Ping(
-    () => this.conversation.thinking,
+    () => this.conversation.isWaiting,
     () => this.conversation.notify(),
   );
 
