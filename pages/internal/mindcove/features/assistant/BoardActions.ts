@@ -35,7 +35,7 @@ const offeredCommands: { readonly [Action in WindowAction]?: EditorCommand } = {
   pasteComponent: canvasCommands.paste,
   openChat,
   gotoTeamchat: openChat,
-  startMeeting: { label: 'Start a meeting', run: async (editor) => (await editor.use('videoChatController'))?.openVideoChatHandler() },
+  startMeeting: { label: 'Start a meeting', run: async (editor) => (await editor.use('videoChatController'))?.chooseMeetingItem(false) },
   gotoLayers: { label: 'Open the layers', run: (editor) => editor.sidebarShow || editor.openNavBarContent('qzNavLayersBtn') },
 };
 
