@@ -63,8 +63,14 @@ export async function makeTogether(editor: EditorController, batch: Batch): Prom
     const allFailed = [...failed.values()].flat();
     const missing = batch.items.filter((item) => allFailed.includes(item));
     if (pieces.length === 0 || !editor.EDITOR || !page.loaded) return { ...nothingMade, problems, missing };
-    const placed = await place(editor, page, draft, pieces, batch);
-    return { ...placed, problems, missing };
+    const step = new OneStep();
+    try {
+      return { ...(await place(editor, page, draft, pieces, batch, step)), problems, missing };
+    } catch (error) {
+      console.error('processMultiBoardResults phase 2 failed:', error);
+      forget(page, step);
+      return { ...nothingMade, problems: [...problems, 'What was made could not be put onto the page.'], missing: batch.items };
+    }
   } finally {
     tools._multiBoardMode = false;
     holder.remove();
@@ -103,7 +109,14 @@ async function draw(
   return [...extra.map((component) => [component]), ...made];
 }
 
-async function place(editor: EditorController, page: QZ_Page, draft: QZ_Page, pieces: readonly MadePiece[], { title, into }: Batch) {
+async function place(
+  editor: EditorController,
+  page: QZ_Page,
+  draft: QZ_Page,
+  pieces: readonly MadePiece[],
+  { title, into }: Batch,
+  step: OneStep,
+) {
   const known = into?.onPage === page ? into : null;
   const [copy, section, room] = await Promise.all([
     readCopy(writeCopy(rootsOf(draft.childComponents.data), draft)),
@@ -111,7 +124,6 @@ async function place(editor: EditorController, page: QZ_Page, draft: QZ_Page, pi
     roomFor(editor, page),
   ]);
   if (!copy || !section) return nothingMade;
-  const step = new OneStep();
   let placed: readonly MadePiece[] = [];
   const addSection = () => {
     const { width, height } = pack(pieces.map(pieceBox), gap);
@@ -142,16 +154,24 @@ async function place(editor: EditorController, page: QZ_Page, draft: QZ_Page, pi
   (await loadAITools(editor)).noteImportedComp(section);
   editor.saveUnasked();
   if (!known) watchSizes(editor, page, section, placed, step);
-  const takeBack = () => {
-    const made = step.standing(page.undo);
-    if (made) QZ_ChangeManager.takeBack(page, [made]);
-    return made !== undefined;
-  };
   return {
     section,
     items: placed.flatMap(([first]) => (first && isGroup(first) ? first.components.slice(0, 1) : (first ?? []))),
-    takeBack,
+    takeBack: () => takeBack(page, step),
   };
+}
+
+function takeBack(page: QZ_Page, step: OneStep): boolean {
+  const made = step.standing(page.undo);
+  if (made) QZ_ChangeManager.takeBack(page, [made]);
+  return made !== undefined;
+}
+
+/** Takes back half of an edit, which no further undo is to bring again. */
+function forget(page: QZ_Page, step: OneStep): void {
+  const half = step.standing(page.undo);
+  const others = page.undo.filter((entry) => entry !== half);
+  if (takeBack(page, step)) page.undo.splice(0, page.undo.length, ...others);
 }
 
 const nothingMade = { section: null, items: [], takeBack: () => false };

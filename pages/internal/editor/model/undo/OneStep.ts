@@ -19,8 +19,15 @@ export class OneStep {
   /** `undo` are the steps of the page. */
   add(undo: QZ_UndoDAO[], edit: () => void): void {
     const last = undo.at(-1);
-    edit();
-    if (undo.at(-1) === last) return;
+    try {
+      edit();
+    } finally {
+      // Half of an edit that has failed can be taken back, too.
+      if (undo.at(-1) !== last) this.join(undo, last);
+    }
+  }
+
+  private join(undo: QZ_UndoDAO[], last: QZ_UndoDAO | undefined): void {
     // Each entry takes back only its own difference, so what others wrote in between stays.
     if (last && last === this.step) undo.push(new QZ_MetaUndo(undo.splice(-2)));
     this.step = undo.at(-1);

@@ -256,9 +256,14 @@ export class BoardActions<Assistant extends BoardAssistant = BoardAssistant> ext
     if (obstacle) return obstacle;
     const extra = logo ? await pictureOf(editor, logo) : [];
     const { section, items: placed, problems, missing, takeBack } = await makeInSight(editor, { title, items, signal, extra, told, into });
-    if (section) this.deeds.note(takeBack);
     const made = placed.slice(extra.length);
-    this.noteMade(section ? [section, ...made] : [], ['', ...titlesOf(made, items)]);
+    try {
+      if (section) this.deeds.note(takeBack);
+      this.noteMade(section ? [section, ...made] : [], ['', ...titlesOf(made, items)]);
+    } catch (error) {
+      // It stands there all the same.
+      console.error('processMultiBoardResults onComplete failed:', error);
+    }
     if (missing.length > 0) this.offerAgain(missing, section ?? into);
     const count = made.length === 1 ? '1 thing' : `${made.length} things`;
     return [section ? `I have put ${count} into “${section.getDisplayTitle?.() || title}”.` : 'Nothing was made.', ...problems].join(

@@ -150,6 +150,11 @@ test('the team chat takes the dock and gives it back; a scope goes with that', a
   assistant.openChat();
   await vi.waitFor(() => expect(dock()?.className).not.toContain('qzVekaTeamChatActive'), 30_000);
   expect(document.activeElement?.id).toBe('qzHalvoroInput');
+  const dot = () => document.querySelector('#qzVekaHeaderUnreadDot');
+  expect(dot()).toBeNull();
+  const news = { id: '1', message: 'Hi', creator: 'grace@example.com', creatorFirstName: 'Grace', createDate: new Date().toISOString() };
+  qz_main.textChatController?.receiveMessage(news);
+  await vi.waitFor(() => expect(dot()).not.toBeNull());
 });
 
 test('in a narrow window an open panel gives way to the conversation, and lies over the board from then on', async () => {

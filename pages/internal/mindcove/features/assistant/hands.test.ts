@@ -196,6 +196,25 @@ test('what a busy server has refused of a plan is made at the second try; a ques
   expect(assistant.view.box.text).toBe('And a cake?');
 });
 
+test('what was made and cannot be placed leaves nothing there, and can be made again', async () => {
+  const { page, ask, answer } = await open();
+  const before = page.formXML();
+  const logged = vi.spyOn(console, 'error').mockReturnValue();
+  vi.spyOn(page, 'place').mockImplementationOnce(() => {
+    throw new Error('Broken');
+  });
+  const { reqid } = await ask('Plan our party');
+  const items = [{ kind: 'checklist', title: 'To do', brief: 'What to do' }];
+  answer(reqid, { functions: [{ name: 'plan', result: { title: 'Party', items, canDraw: false } }] });
+  (await button('Create 1 thing')).click();
+  const again = await button('Make “To do” again');
+  expect(document.querySelector('.qzVekaLocalPlanStatus')?.textContent).toContain('could not be put onto the page');
+  expect([page.formXML(), page.undo, logged.mock.calls[0]?.[0]]).toEqual([before, [], 'processMultiBoardResults phase 2 failed:']);
+  again.click();
+  await vi.waitFor(() => expect(page.childComponents.data.map(({ NAME }) => NAME)).toContain('QZ_CheckList_ID'), 30_000);
+  vi.restoreAllMocks();
+});
+
 test('the quick questions lead to the next turn, once, with the skill that was chosen for it', async () => {
   const { ask, answer, calls } = await open();
   const skill = { name: 'House style', systemPrompt: 'Calm colours.', skillType: 'write', outputType: 'anything' };
