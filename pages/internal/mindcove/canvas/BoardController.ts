@@ -66,9 +66,13 @@ export class BoardController extends withOperations(
     document.addEventListener('visibilitychange', () => document.hidden && super.autoSaveFunc(), { signal: this.lifetime });
   }
 
-  /** No timer writes a file of this machine; what is unsaved is put aside as a draft. */
+  /** No timer writes a file of this machine, nor revisions into it; what is unsaved is put aside as a draft. */
   override autoSaveFunc(): void {
     if (!qz_main.FILEMODE) super.autoSaveFunc();
+  }
+
+  override autoSaveRevisionFunc(): void {
+    if (!qz_main.FILEMODE) super.autoSaveRevisionFunc();
   }
 
   override get pageSize(): { readonly width: number; readonly height: number } {

@@ -312,6 +312,9 @@ test('a board is saved when its window is hidden; no timer writes a file', async
   const { editor, pages } = await openTestBoard();
   await editor.createComponent('QZ_Rhombus', 0, 0);
   qz_main.FILEMODE = true;
+  const used = vi.spyOn(editor, 'use');
+  editor.autoSaveRevisionFunc();
+  expect(used).not.toHaveBeenCalled();
   editor.autoSaveFunc();
   await editor.saving;
   expect(pages.board).not.toContain('QZ_Rhombus');
