@@ -8,6 +8,8 @@ import type { EditorController } from '../canvas/EditorController.ts';
 import { splitter } from './splitter.ts';
 
 const usualWidth = 304;
+/** Stands beside the title, from where one comes to the team chat. */
+const newMessages = html`<i id="qzVekaHeaderUnreadDot" class="qz-dot" role="img" aria-label="New messages in the team chat"></i>`;
 
 /** An agent whose chat can open in the dock, by `editor.enterAgentMode(agent)`. */
 export interface DockAgent {
@@ -42,7 +44,7 @@ export function dock(editor: EditorController): unknown {
     style=${styleMap({ width: `min(${dockWidth}px, 100vw - 340px)` })}
     aria-label=${agent.dockTitle}
   >
-    ${agent.card}${splitter(editor, { width: dockWidth, dir: -1, minWidth: usualWidth, store })}
+    ${agent.card}${qz_main.textChatController?.unreadLabel ? newMessages : nothing}${splitter(editor, { width: dockWidth, dir: -1, minWidth: usualWidth, store })}
   </aside>`;
 }
 
