@@ -151,14 +151,17 @@ test.each(calls)(
   },
 );
 
-test('what a picture has cost is taken from the balance, which never falls below nothing', async () => {
+test('what a picture has cost is taken from the balance, which never falls below nothing, also where there is none in the end', async () => {
   const { room, sent, hear } = await openRoom();
   room.aiCredits = { totalCredits: 10, availableCredits: 5 };
-  for (const left of [2, 0]) {
-    const drawing = room.artifactImageCall({ prompt: 'a kite' });
+  for (const [left, ok] of [
+    [2, false],
+    [0, true],
+  ] as const) {
+    const drawing = room.artifactImageCall({ prompt: 'a kite' }).catch(() => {});
     await expect.poll(() => sent).toHaveLength(1);
     expect([...room.genPending.keys()]).toEqual(['aitool:genartifactimage']);
-    hear('qz-artifactimage-reply', { reqid: sent.pop()?.data.reqid ?? '', ok: true, item, usedCredits: 3 });
+    hear('qz-artifactimage-reply', { reqid: sent.pop()?.data.reqid ?? '', ok, item, usedCredits: 3 });
     await drawing;
     expect(room.aiCredits?.availableCredits).toBe(left);
   }

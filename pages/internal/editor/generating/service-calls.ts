@@ -63,16 +63,17 @@ export const serviceCallOperations = {
     return (await this.callService('qz-webextract-reply', send)).data;
   },
 
-  /** Calls a tool. Its cost comes with the reply, unless the service tells the balance by itself. */
-  async callTool<Event extends ReplyEvent>(aitype: string, event: Event, data: object): Promise<ServiceReply<Event>> {
+  callTool<Event extends ReplyEvent>(aitype: string, event: Event, data: object): Promise<ServiceReply<Event>> {
     const send = (reqid: string) => this.deliver('aitool', { ...this.askerFields, aitype, data: { ...data, reqid } });
-    const reply = await this.callService(event, send, `aitool:${aitype}`);
+    return this.callService(event, send, `aitool:${aitype}`);
+  },
+
+  /** What a call has cost comes with its reply, also when it has failed, unless the service tells the balance by itself. */
+  payFor({ usedCredits }: Pick<ServiceReply<ReplyEvent>, 'usedCredits'>): void {
     const { aiCredits } = this;
-    if (aiCredits && reply.usedCredits) {
-      this.aiCredits = { ...aiCredits, availableCredits: Math.max(0, aiCredits.availableCredits - reply.usedCredits) };
-      this.editor.redraw();
-    }
-    return reply;
+    if (!aiCredits || !usedCredits) return;
+    this.aiCredits = { ...aiCredits, availableCredits: Math.max(0, aiCredits.availableCredits - usedCredits) };
+    this.editor.redraw();
   },
 
   /** `send` answers why the service has not taken the call. One with a `key` makes something, which is lost if the user leaves. */
@@ -93,7 +94,10 @@ export const serviceCallOperations = {
       };
       const fail = (reason = failed) => end(() => reject(new Error(reason)));
       const hear = (reply: ServiceReply<Event>) => {
-        if (reply.reqid === reqid) reply.ok ? end(() => resolve(reply)) : fail(reply.error);
+        if (reply.reqid !== reqid) return;
+        if (key) this.payFor(reply);
+        if (reply.ok) end(() => resolve(reply));
+        else fail(reply.error);
       };
       const timer = setTimeout(() => {
         // Nobody waits for it any more, and a model would work on.
