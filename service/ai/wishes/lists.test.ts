@@ -497,6 +497,10 @@ await testWishes([
     ],
     becomes: { generatedDoc: 'const add = (a: number, b: number) => a + b;', codeLanguage: 'typescript', codeTitle: 'Add numbers' },
   },
+  ...[
+    [`'It's "on"'`, `It's "on"`],
+    ['"Stop" or "go"', '"Stop" or "go"'],
+  ].map(([text, generatedtext]) => ({ in: 'gentext', wish: 'a sign', answer: { text }, becomes: { generatedtext } })),
   { in: 'gentext', wish: 'in English', with: { content: 'Liebe Nachbarn' }, answer: { text: letter }, becomes: { generatedtext: letter } },
   {
     in: 'genwhiteboard',

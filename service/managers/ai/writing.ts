@@ -203,7 +203,7 @@ const byType: Record<string, Tool> = {
     const { data } = asking;
     const { genTextType, existingText, aitone, prompt } = data;
     const change = rewrites[String(genTextType)];
-    const ask = change && prompt ? `Also follow this instruction: ${prompt}` : prompt;
+    const ask = prompt && `${change ? 'Also follow this instruction' : 'Write the text for this'}: ${prompt}`;
     const tone = aitone && aitone !== 'nostyle' ? `Write it in a ${aitone} tone.` : '';
     const userPrompt = [change && `${change}\n\nTEXT:\n${data.component ? textOfMarkup(String(existingText)) : existingText}`, ask, tone]
       .filter(Boolean)
