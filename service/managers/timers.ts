@@ -12,7 +12,7 @@ const timerSync = z.object({ data: z.object({ type: z.enum(timerCommands), timer
 export default {
   tables: { timers: 'CREATE TABLE timers (projectid TEXT PRIMARY KEY REFERENCES projects (id) ON DELETE CASCADE, state TEXT NOT NULL);' },
   commands: {
-    timersync: command('Editor', timerSync, (rooms, socket, message) => {
+    timersync: command('Reviewer', timerSync, (rooms, socket, message) => {
       const { projectId } = socket.data;
       const { type, timerObj } = message.data;
       const now = Date.now();

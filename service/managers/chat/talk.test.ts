@@ -98,12 +98,12 @@ test('an invitation to the chat goes to members alone', async () => {
 
 test('a timer runs by the clock of the service, does not count a pause, and ends once and not early', async () => {
   const id = await newBoard();
-  const owner = await join(ada, id);
+  const reviewer = await join(grace, id);
   vi.useFakeTimers({ toFake: ['Date'] });
   const timerObj = { ...idleTimer, originalTime: 10, startTime: 1 };
   const sendAfter = (seconds: number, type: string) => {
     vi.setSystemTime(Date.now() + seconds * 1000);
-    return owner.send('timersync', { data: { type, timerObj } });
+    return reviewer.send('timersync', { data: { type, timerObj } });
   };
   for (const [seconds, type] of [
     [0, 'starttimer'],
@@ -112,7 +112,7 @@ test('a timer runs by the clock of the service, does not count a pause, and ends
     [4, 'resumetimer'],
   ] as const)
     await sendAfter(seconds, type);
-  const late = await join(grace, id);
+  const late = await join(ada, id);
   await late.send('timerstate', { isShown: false });
   for (const seconds of [1, 6, 0]) await sendAfter(seconds, 'completetimer');
   await late.send('timerstate', { isShown: false });

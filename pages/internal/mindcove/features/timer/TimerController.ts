@@ -1,5 +1,5 @@
 import './timer.css';
-import { html, nothing, render } from 'lit';
+import { html, render } from 'lit';
 import { classMap } from 'lit/directives/class-map.js';
 import { icon } from '#common/icons.ts';
 import { toolButton } from '#common/widgets/controls.ts';
@@ -29,7 +29,7 @@ export class TimerController {
   private interval = 0;
   private tabAlert: AbortController | undefined;
 
-  constructor(private readonly editor: EditorController) {
+  constructor(editor: EditorController) {
     editor.lifetime.addEventListener('abort', () => clearInterval(this.interval));
     this.element.addEventListener('pointerdown', (press) => this.drag(press));
     this.draw();
@@ -63,7 +63,7 @@ export class TimerController {
     const timerObj = timerAfter(type, from, Date.now());
     this.isKeeper = true;
     this.take(type, timerObj);
-    if (this.editor.EDITOR) qz_main.rtc?.timerSync({ type, timerObj });
+    qz_main.rtc?.timerSync({ type, timerObj });
   }
 
   /** No other machine's time of day is believed: the service says what its clock shows, and anything else has happened just now. */
@@ -102,14 +102,10 @@ export class TimerController {
     );
   }
 
-  /** The buttons. A user who may not edit can only close the timer, once it is over. */
   private buttons(): unknown {
     const { isRunning, isPaused } = this.timerObj;
-    const { EDITOR } = this.editor;
     const run = (type: TimerCommand) => () => this.control(type);
-    if (!isRunning)
-      return [EDITOR ? toolButton('Restart', 'refresh', run('restarttimer')) : nothing, toolButton('Close timer', 'x', run('closetimer'))];
-    if (!EDITOR) return isPaused ? html`<span class="qz-tag">Paused</span>` : nothing;
+    if (!isRunning) return [toolButton('Restart', 'refresh', run('restarttimer')), toolButton('Close timer', 'x', run('closetimer'))];
     return [
       isPaused ? toolButton('Resume', 'player-play', run('resumetimer')) : toolButton('Pause', 'player-pause', run('pausetimer')),
       toolButton('Stop', 'player-stop', run('stoptimer')),

@@ -15,15 +15,15 @@ const quick: MenuItem = {
   items: usualTimes.map((minutes) => ({ label: `${minutes} min`, run: controller.run((timer) => timer.quickStart(minutes)) })),
 };
 
-/** A countdown that everybody on the board sees. */
+/** A countdown that every member on the board sees and can set, reviewers too. */
 export const timer: Feature = {
   controller,
   parts: { overCanvas: () => qz_main.timerController?.element ?? nothing },
   menus: {
-    collaboration: ({ EDITOR }) => [EDITOR && item, EDITOR && quick],
+    collaboration: () => [item, quick],
     // A file of this machine has no menu of collaboration.
-    project: ({ EDITOR }) => [EDITOR && qz_main.FILEMODE && item, EDITOR && qz_main.FILEMODE && quick],
-    found: ({ EDITOR }) => [EDITOR && item],
+    project: () => (qz_main.FILEMODE ? [item, quick] : []),
+    found: () => [(qz_main.rtc || qz_main.FILEMODE) && item],
   },
   receivers: { timersync: controller.run((timer, message: TimerSync) => timer.receive(message)) },
   viewChanged: () => qz_main.timerController?.draw(),
