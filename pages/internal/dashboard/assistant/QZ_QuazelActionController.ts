@@ -1,6 +1,7 @@
 import { tellProblem } from '#common/problems.ts';
 import type { AssistantReply, OfferedPack } from '#contract/ai/assistant.ts';
 import type { DashboardCalls, WindowCall } from '#contract/ai/hands.ts';
+import type { Execute } from '#subjects/assistant/Conversation.ts';
 import type { DerezCreateController } from '#subjects/workspaces/create/DerezCreateController.ts';
 import { blankBoard, blankWireframe, type Start } from '#subjects/workspaces/create/starts.ts';
 
@@ -20,9 +21,11 @@ export class QZ_QuazelActionController {
   }
 
   /** Answers what the user reads; a call that is not known here ends without a word. */
-  async execFunction(reply: Reply): Promise<string | undefined> {
+  async execFunction(reply: Reply): ReturnType<Execute> {
     const { name, result } = reply.function;
-    if (name === 'send_support_email') return String(result);
+    const told = String(result);
+    // What has come of the mail takes the place of what was said before it went, unless that was about other things too.
+    if (name === 'send_support_email') return (reply.functions ?? []).length > 1 ? told : { instead: told, why: told };
     return name === 'create_project' ? this.handleCreateProject(Object(result), reply) : undefined;
   }
 
