@@ -10,7 +10,7 @@ interface SentPicture {
 }
 
 /** Sends a picture that the assistant is to see, and answers where it lies for a while. Without a project, one is about to be made. */
-export async function uploadPromptPicture(file: File, project: string, company: string): Promise<SentPicture> {
+export async function uploadPromptPicture(file: File, project: string, company: string, signal?: AbortSignal): Promise<SentPicture> {
   const uid = guidGenerator();
   const fileName = file.name || uid;
   const fields = {
@@ -24,7 +24,8 @@ export async function uploadPromptPicture(file: File, project: string, company: 
     uid,
     mime: file.type,
   };
-  const answer = await uploadFile(project ? 'upload' : 'startupload', fields, file).catch((error: Error) => {
+  const answer = await uploadFile(project ? 'upload' : 'startupload', fields, file, signal).catch((error: Error) => {
+    if (signal?.aborted) throw new DOMException('Upload was canceled', 'AbortError');
     throw new Error(error.message.trim() === 'invalid' ? invalid : 'Failed to upload the image file');
   });
   if (answer.trim() === 'invalid') throw new Error(invalid);

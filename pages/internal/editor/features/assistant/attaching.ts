@@ -74,7 +74,7 @@ export function pictureFields(assistant: AssistantController, file: File): Attac
   return async (_words, conversation) => {
     if (assistant._useLocalAgent()) return { attachedImageUrl: await conversation.step('Sending', file.name, () => readAttached(file)) };
     const { id = '', company = '' } = editor.projectObj ?? {};
-    return { attachedImageUrl: (await uploadPromptPicture(file, id, company)).imageUrl };
+    return { attachedImageUrl: (await uploadPromptPicture(file, id, company, conversation.signal)).imageUrl };
   };
 }
 
