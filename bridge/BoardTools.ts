@@ -8,7 +8,7 @@ import type { AgentTool, Arguments, ToolEnvelope } from '#app/agents/ToolRegistr
 import { artifactFiles, type PlanPick } from '#contract/ai/agent-frames.ts';
 import { planning } from '#contract/ai/hands.ts';
 import { thingOf } from '#contract/ai/things.ts';
-import { labels } from '#service/ai/assistant/converse.ts';
+import { details, labels } from '#service/ai/assistant/converse.ts';
 import { showStep } from '#service/ai/assistant/Window.ts';
 import { modelInstructions } from '#service/ai/writers.ts';
 import { type AgentTurn, cidOf, pageTools, tellAll, usePageTool } from './page-tools.ts';
@@ -153,11 +153,9 @@ export class BoardTools {
         if (found) return useTool(turn, found, args);
         if (page) {
           const run = (_: AgentTurn, given: never) => usePageTool(turn, page, given);
-          return useTool(
-            turn,
-            { ...page, shape: page.inputSchema, label: labels[name] ?? 'Working on the board', detail: ({ title = '' }) => title, run },
-            args,
-          );
+          const label = labels[name] ?? 'Working on the board';
+          const detail = ({ title = details[name] ?? '' }) => title;
+          return useTool(turn, { ...page, shape: page.inputSchema, label, detail, run }, args);
         }
         return pencil && draw(turn, pencil, args);
       },

@@ -28,7 +28,8 @@ export const labels: Readonly<Record<string, string>> = {
   plan: 'Planning',
   ask: 'Preparing',
 };
-const details: Readonly<Record<string, string>> = { ask: 'quick questions' };
+/** What they read beside that. */
+export const details: Readonly<Record<string, string>> = { ask: 'quick questions' };
 
 /** The tools after which the model goes on. After all others nothing more has to be said, unless one has failed. */
 const readers: ReadonlySet<string> = new Set(['look', 'find', 'page']);
