@@ -104,7 +104,7 @@ test('a message with a spot raises a toast, leads to its spot, becomes a comment
   await (await second.page('editor')).getByRole('log').getByText('Is <b>this</b>').waitFor();
 });
 
-test('a reviewer who comes late sees the timer, is mentioned, replies, reacts, and after an outage is told what was said', async () => {
+test('a reviewer who comes late sees the timer and sets it going, is mentioned, replies, reacts, and after an outage is told what was said', async () => {
   const { ada, callGrace } = await shareBoard('Reviewer');
   await press(ada, 'Collaborate');
   await photograph(ada, 'collaborate');
@@ -116,8 +116,10 @@ test('a reviewer who comes late sees the timer, is mentioned, replies, reacts, a
   const grace = await callGrace();
   await grace.getByText('Silent writing').waitFor();
   await press(ada, 'Pause');
-  await grace.getByText('Paused').waitFor();
+  await grace.getByRole('button', { name: 'Resume' }).waitFor();
   await expectSame(ada, grace, (board) => board.getByRole('timer').textContent());
+  await press(grace, 'Resume');
+  await ada.getByRole('button', { name: 'Pause' }).waitFor();
 
   await dropPin(ada, 'Comment', 400, 300);
   await typeInField(ada, 'What do you think, @gr');
