@@ -65,7 +65,11 @@ export default {
       service.use(Trash).limit,
     );
     for (const { commentid, ...project } of due) {
-      if (database.get('SELECT 1 FROM pages WHERE projectid = ? AND instr(data, ?)', project.id, commentid)) continue;
+      if (database.get('SELECT 1 FROM pages WHERE projectid = ? AND instr(data, ?)', project.id, commentid)) {
+        // Nobody tells when a copy is deleted, so the time begins anew as long as there is one.
+        database.run('UPDATE recordings SET deletedon = ? WHERE projectid = ? AND commentid = ?', Date.now(), project.id, commentid);
+        continue;
+      }
       files.deleteFolder(`${projectFolder(project)}/recordings/${commentid}`);
       database.run('DELETE FROM recordings WHERE projectid = ? AND commentid = ?', project.id, commentid);
     }

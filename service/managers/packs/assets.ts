@@ -79,8 +79,8 @@ function findFonts(caller: Caller, names: readonly string[]): ComponentAssets['f
   return names.flatMap((name) => found.get(name) ?? []);
 }
 
-/** Those of projects that the caller may read. */
-function withFolders<Row extends { projectid: string }>({ service, user }: Caller, rows: readonly Row[]) {
+/** Those of projects that the caller may read, each with the folder of its project. */
+export function withFolders<Row extends { projectid: string }>({ service, user }: Caller, rows: readonly Row[]) {
   const ids = JSON.stringify([...new Set(rows.map(({ projectid }) => projectid))]);
   const projects = service.projects.list(user, 'SELECT value FROM json_each($ids)', { ids }).filter(({ permissionType }) => permissionType);
   const folders = new Map(projects.map((project) => [project.id, projectFolder(project)]));

@@ -3,6 +3,7 @@ import { QZ_WireframeStoreManager } from '#contract/managers/QZ_WireframeStoreMa
 import { matchesSearch } from '#contract/search.ts';
 import { answer, signedIn } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
+import { bringThreads } from '../pins/bring-threads.ts';
 import { bringsPictures, copyAssets, findAssets, giveAssets } from './assets.ts';
 import { siteMaps } from './content/site-maps.ts';
 import { Packs } from './Packs.ts';
@@ -15,6 +16,7 @@ export const storeCalls = answer(QZ_WireframeStoreManager, {
     const assets = findAssets(caller, data);
     // A paste is no way around what an Editor may not upload.
     if (project?.id && bringsPictures(caller, assets, project.id)) caller.project(project.id, 'Editor', { needs: 'canUploadImage' });
+    if (project?.id) bringThreads(caller, data, caller.project(project.id, 'Editor'));
     return { id: '', name: '', data, ...(await giveAssets(caller, assets, project?.id)) };
   }),
 

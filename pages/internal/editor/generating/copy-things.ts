@@ -3,6 +3,7 @@ import type { EditorController } from '../canvas/EditorController.ts';
 import { besideOf } from '../canvas/edit/paste-place.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
+import { withoutMarks } from '../model/riding.ts';
 import { readCopy, writeCopy } from '../model/saved/copy-document.ts';
 import type { Shown } from './carry-out.ts';
 import { loadAITools } from './load-ai-tools.ts';
@@ -17,7 +18,8 @@ export async function copyThings(
 ): Promise<Shown> {
   const originals = cids.flatMap((cid) => page.getComponentByCID(cid) ?? []);
   const problems: string[] = [];
-  const copy = originals.length > 0 && (await readCopy(writeCopy(page.frames?.withContents(originals) ?? originals, page)));
+  const copy =
+    originals.length > 0 && (await readCopy(writeCopy(withoutMarks(page, page.frames?.withContents(originals) ?? originals), page)));
   if (!copy) return { made: [], problems };
   let made: readonly QZ_Component[] = [];
   const add = () => {

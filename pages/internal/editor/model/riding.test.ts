@@ -63,6 +63,53 @@ test('what is said about a note goes with it when it is deleted or cut, comes ba
   ]);
 });
 
+test('a thread that is cut stays the same one, and comes with one paste: the first that is not undone', async () => {
+  const { editor, page, put } = await open();
+  const edit = editor.editManager;
+  const [note, comment] = [await put('QZ_Note2', 100, 100, 200, 200), await put('QZ_CommentComp', 250, 70, 40, 40)];
+  const shown = () => page.childComponents.data.map(({ cid, NAME }) => (cid === comment.cid ? 'same thread' : NAME));
+  editor.selectItems([note]);
+  edit.cutComponent();
+  for (const isUndone of [true, false]) {
+    await edit.pasteComponent();
+    expect(shown()).toEqual(['QZ_Note2', 'same thread']);
+    if (isUndone) QZ_ChangeManager.execUndo();
+  }
+  await edit.pasteComponent();
+  expect(shown()).toEqual(['QZ_Note2', 'same thread', 'QZ_Note2']);
+  // What was cut by itself is pasted as often as one likes.
+  const [reaction] = [await put('QZ_ReactionComp', 600, 600, 40, 40)];
+  editor.selectItems([reaction]);
+  edit.cutComponent();
+  for (const _ of 'ab') await edit.pasteComponent();
+  expect(shown().slice(3)).toEqual(['QZ_ReactionComp', 'QZ_ReactionComp']);
+});
+
+test('a comment joins no group that is open, and follows its note there', async () => {
+  const { editor, page, put } = await open();
+  const [note, other] = [await put('QZ_Note2', 100, 100, 200, 200), await put('QZ_Note2', 400, 100, 200, 200)];
+  const group = page.groupManager.join([note, other]);
+  editor.performGroupEditing(group.GROUPID, true);
+  const comment = await put('QZ_CommentComp', 250, 70, 40, 40);
+  editor.selectItems([note]);
+  expect(editor.carriedComponents).toEqual([note, comment]);
+  editor.editManager.cutComponent();
+  await editor.editManager.pasteComponent();
+  const [, pasted, pastedComment] = page.childComponents.data;
+  expect([pasted?.GROUPID, pastedComment?.GROUPID]).toEqual([group.GROUPID, '']);
+  expect(editor.carriedComponents).toEqual([pasted, pastedComment]);
+});
+
+test.each(['duplicateComponent', 'copyComponent'] as const)('a section is copied without the comments in it, by %s', async (command) => {
+  const { editor, page, put } = await open();
+  const section = await put('QZ_Section', 0, 0, 300, 300);
+  const count = (await put('QZ_Note2', 50, 100, 100, 100)) && (await put('QZ_CommentComp', 100, 100, 40, 40)) && 3;
+  editor.selectItems([section]);
+  await editor.editManager[command]();
+  if (command === 'copyComponent') await editor.editManager.pasteComponent();
+  expect(page.childComponents.data.slice(count).map(({ NAME }) => NAME)).toEqual(['QZ_Section', 'QZ_Note2']);
+});
+
 test('a swimlane takes along the notes on it with their comments, and lies beneath them when it comes to the front', async () => {
   const { editor, page, put } = await open();
   const lanes = await put('QZ_Swimlane_ID', 100, 100, 600, 300);

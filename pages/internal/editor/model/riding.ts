@@ -33,6 +33,9 @@ export function withoutMarks(page: QZ_Page, items: readonly Owner[]): Owner[] {
   return items.filter((item) => isGroup(item) || !item.tip || !marks.has(item));
 }
 
+/** The group that a new component joins while `edited` is open. What marks something belongs to that, and to no group. */
+export const groupForNew = ({ tip }: QZ_Component, edited: string): string => (tip ? '' : edited);
+
 const liesOn = (item: Owner, ground: QZ_Component) => liesMostlyIn(outerBox(item), ground);
 
 /** What lies higher than a component and can be moved by itself, wherever it lies. What marks something goes with that. */

@@ -3,6 +3,7 @@ import type { Point } from '#common/utils/geometry.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { markedOn, withMarks, withoutMarks } from '../../model/riding.ts';
 import { type Copy, needsAssets, type Offset, readCopy, writeCopy } from '../../model/saved/copy-document.ts';
 import { detachSymbol } from '../../model/symbols.ts';
@@ -18,11 +19,15 @@ const patience = 1000;
 /** Copying, pasting and deleting. */
 export const copyingOperations = {
   /** Copies the selection to the clipboard of the window and of the system. What is said about it is not said about the copy. */
-  copyComponent(given?: readonly Owner[]): void {
-    const items = given ?? this.editor.withContents(this.selected);
-    if (!this.page || items.length === 0) return;
-    this.copied = writeCopy(items, this.page, this.editor.copyRoot);
-    this.copiedFrom = this.page;
+  copyComponent(): void {
+    const { page } = this;
+    if (page) this.keepCopy(page, withoutMarks(page, this.editor.withContents(this.selected)));
+  },
+
+  keepCopy(page: QZ_Page, items: readonly Owner[], isCut = false): void {
+    if (items.length === 0) return;
+    this.copied = writeCopy(items, page, this.editor.copyRoot, isCut);
+    this.copiedFrom = page;
     // The system may refuse its clipboard; in this window the copy can be pasted all the same.
     const handingOver = Promise.race([copyToClipBoard4(this.copied), new Promise<void>((resolve) => setTimeout(resolve, patience))])
       .catch(() => {})
@@ -52,8 +57,9 @@ export const copyingOperations = {
 
   /** What is cut comes to another place with its comments. */
   cutComponent(): void {
+    const { page } = this;
     const items = this.editor.withContents(this.selected);
-    this.copyComponent([...new Set([...items, ...this.withWhatIsSaid(items)])]);
+    if (page) this.keepCopy(page, [...new Set([...items, ...this.withWhatIsSaid(items)])], true);
     this.deleteComponent();
   },
 

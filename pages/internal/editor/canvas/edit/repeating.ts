@@ -1,5 +1,6 @@
 import type { Box } from '#common/utils/geometry.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
+import { withoutMarks } from '../../model/riding.ts';
 import { type Offset, readCopy, writeCopy } from '../../model/saved/copy-document.ts';
 import type { EditManager } from './EditManager.ts';
 
@@ -18,7 +19,7 @@ export const repeatingOperations = {
     await this.repeat(this.selected, offsets);
   },
 
-  /** Fills a grid, right and below of the first selected item, with copies of it. */
+  /** Fills a grid, right and below of the first selected item, with copies of the selection. */
   async repeatComponentInGrid(rows: number, columns: number): Promise<void> {
     const [first] = this.selected;
     if (!first) return;
@@ -27,12 +28,13 @@ export const repeatingOperations = {
       dx: ((index % columns) + 1) * (width + gap),
       dy: (Math.floor(index / columns) + 1) * (height + gap),
     }));
-    await this.repeat([first], offsets);
+    await this.repeat(this.selected, offsets);
   },
 
   /** Copies the items once for each offset, and leaves the clipboard as it is. */
   async repeat(items: readonly Owner[], offsets: readonly Offset[]): Promise<void> {
-    const copy = this.page && (await readCopy(writeCopy(this.editor.withContents(items), this.page)));
+    const { page } = this;
+    const copy = page && (await readCopy(writeCopy(withoutMarks(page, this.editor.withContents(items)), page)));
     if (copy) this.addCopies(copy, offsets);
   },
 } satisfies ThisType<EditManager>;

@@ -10,6 +10,7 @@ import { sizeSettingsOf } from '../../model/page-size.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
+import { groupForNew } from '../../model/riding.ts';
 import { readCopy } from '../../model/saved/copy-document.ts';
 import type { EditorController } from '../EditorController.ts';
 
@@ -29,7 +30,7 @@ export const componentAddingOperations = {
    */
   addComponent(component: QZ_Component, page: QZ_Page, undo: boolean | 'changesync' = false): void {
     const add = () => {
-      if (undo !== 'changesync') component.GROUPID ||= this.currentGroupEdit ?? '';
+      if (undo !== 'changesync') component.GROUPID ||= groupForNew(component, this.currentGroupEdit ?? '');
       page.addComponent(component);
       if (undo === true && component.SECTION && page.frames) page.place(component, page.frames.levelFor(component));
     };

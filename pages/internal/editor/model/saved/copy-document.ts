@@ -3,6 +3,8 @@ import type { QZ_Component } from '../QZ_Component.ts';
 import type { QZ_Group } from '../QZ_Group.ts';
 import type { QZ_GroupManager } from '../QZ_GroupManager.ts';
 import type { QZ_Page } from '../QZ_Page.ts';
+import { QZ_PagePool } from '../QZ_PagePool.ts';
+import { groupForNew } from '../riding.ts';
 import type { SymbolHistory } from '../symbol-history.ts';
 import { writeCopied } from './copy-offset.ts';
 import { applyGroup, writeGroup } from './group-element.ts';
@@ -10,9 +12,9 @@ import { createComponent, loadKinds, removeOffsets } from './load-page.ts';
 import { parseMarkup, writeAttributes } from './markup.ts';
 import { newIdFor, renewIds, renewReferences } from './new-ids.ts';
 
-/** Components and groups of a page as text, which also another window or project can paste. */
-export function writeCopy(items: readonly Owner[], page: QZ_Page, root = 'latticocopy'): string {
-  return `<${root}>${writeItems(items, page, writeCopied)}</${root}>`;
+/** Components and groups of a page as text, which also another window or project can paste. What `isCut` leaves its place. */
+export function writeCopy(items: readonly Owner[], page: QZ_Page, root = 'latticocopy', isCut = false): string {
+  return `<${root}${isCut ? ' cut="true"' : ''}>${writeItems(items, page, writeCopied)}</${root}>`;
 }
 
 /** Components and groups as the text of a library, which keeps saved components and the masters of symbols. */
@@ -36,11 +38,11 @@ export async function readCopy(text: string): Promise<Copy | null> {
 }
 
 /**
- * Whether a text needs assets that another project may lack: pictures, uploaded fonts or applications. In a local file only their names are
- * stored.
+ * Whether a text needs assets that another project may lack: pictures, uploaded fonts, applications, or what the service knows of a comment.
+ * In a local file only their names are stored.
  */
 export const needsAssets = (text: string): boolean =>
-  /name="(?:(?:image|file)ID|(?:artifact|prototype)Data)"[^>]*>[^<]|(?:\/|%2F)images(?:\/|%2F)[\w-]|%22(?:coverFileID|src|poster|image)%22%3A%22|(?:image|video|audio|src|url)\\?&quot;:\\?&quot;[\w-]+(?:\.\w+)?\\?&quot;|\]\([\w-]+(?:\.\w+)?\)|name="fontType"[^>]*>[^<]+\.\w+</.test(
+  /name="(?:comment|reaction)Json"[^<]*&quot;id\\?&quot;|name="(?:(?:image|file)ID|(?:artifact|prototype)Data)"[^>]*>[^<]|(?:\/|%2F)images(?:\/|%2F)[\w-]|%22(?:coverFileID|src|poster|image)%22%3A%22|(?:image|video|audio|src|url)\\?&quot;:\\?&quot;[\w-]+(?:\.\w+)?\\?&quot;|\]\([\w-]+(?:\.\w+)?\)|name="fontType"[^>]*>[^<]+\.\w+</.test(
     text,
   );
 
@@ -57,6 +59,10 @@ export class Copy {
     return this.root.firstElementChild?.localName === 'mindcovecopy';
   }
 
+  private get isCut(): boolean {
+    return this.root.firstElementChild?.getAttribute('cut') === 'true';
+  }
+
   /** What the copied master of a symbol was before it was edited. */
   get history(): SymbolHistory | undefined {
     const text = this.root.firstElementChild?.getAttribute('history');
@@ -70,15 +76,29 @@ export class Copy {
   addTo(page: QZ_Page, { dx = 0, dy = 0 }: Offset, into = ''): Owner[] {
     const ids = new Map<string, string>();
     const groups = this.addGroups(page.groupManager, ids, into);
-    const components = this.createComponents();
+    const { components, moved } = this.createFor(page);
     for (const component of components) {
-      component.GROUPID = ids.get(component.GROUPID) ?? into;
+      component.GROUPID = ids.get(component.GROUPID) ?? groupForNew(component, into);
       component.moveBy(dx, dy);
-      renewIds(component, ids);
+      renewIds(component, ids, moved.has(component));
     }
     for (const item of [...groups, ...components]) renewReferences(item, ids);
     for (const component of components) page.addComponent(component);
-    return [...groups.filter(({ parent }) => parent === into), ...components.filter(({ GROUPID }) => GROUPID === into)];
+    return [...groups.filter(({ parent }) => parent === into), ...components.filter(({ GROUPID }) => GROUPID === into || GROUPID === '')];
+  }
+
+  /**
+   * The components that come to a page. What was said about something that was cut is one conversation: it is `moved`, and comes with the
+   * first paste alone, unless that is undone.
+   */
+  private createFor(page: QZ_Page): { components: QZ_Component[]; moved: ReadonlySet<QZ_Component> } {
+    const all = this.createComponents();
+    if (!this.isCut) return { components: all, moved: new Set() };
+    const pages = [page, ...QZ_PagePool.getPages().data];
+    const isTaken = ({ cid }: QZ_Component) => pages.some((each) => each.getComponentByCID(cid));
+    const moved = new Set(all.filter((component) => component.tip && !isTaken(component)));
+    const isCutAlone = all.every(({ tip }) => tip);
+    return { components: isCutAlone ? all : all.filter((component) => !component.tip || moved.has(component)), moved };
   }
 
   /** The copied components themselves, which are on no page. */

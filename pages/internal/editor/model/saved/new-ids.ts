@@ -18,9 +18,10 @@ export function newIdFor(old: string, ids: NewIds): string {
   return id;
 }
 
-export function renewIds(component: QZ_Component, ids: NewIds): void {
+/** What was moved is known by its `cid` to others: who has read it, and who has resolved it. */
+export function renewIds(component: QZ_Component, ids: NewIds, isMoved = false): void {
   component.eid = newIdFor(component.eid, ids);
-  component.cid = newIdFor(component.cid, ids);
+  if (!isMoved) component.cid = newIdFor(component.cid, ids);
   if (component.lid) component.lid = newIdFor(component.lid, ids);
   component.renewOwnIds?.();
 }

@@ -55,12 +55,7 @@ export const pinPlacingOperations = {
     if (!(pin instanceof Pin) || !editor.rights.mayAdd || editor.page !== page) return undefined;
     pin.e2xml.setProperty(pinProperties.comments, JSON.stringify({ cid: pin.cid, comments: [entry] }));
     pin.e2xml.setProperty('commentCount', 1);
-    const add = () => {
-      editor.loadNewComponent(pin, x + pin.width / 2, y + pin.height / 2);
-      // A group that the user has open is not meant.
-      pin.GROUPID = '';
-    };
-    QZ_ChangeManager.edit([pin], add);
+    QZ_ChangeManager.edit([pin], () => editor.loadNewComponent(pin, x + pin.width / 2, y + pin.height / 2));
     editor.saveUnasked();
     void this.tellWorkspace(pin, entry);
     return pin;
