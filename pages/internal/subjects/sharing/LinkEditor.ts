@@ -6,7 +6,7 @@ import { notice } from '#common/widgets/notice.ts';
 import type { LinkSettings } from '#contract/sharing.ts';
 import { linkPrefix, publicSlug } from './addresses.ts';
 import { askForLink } from './ask-for-link.ts';
-import { linkCaps, saveItemLink } from './links.ts';
+import { checkSlug, linkCaps, saveItemLink } from './links.ts';
 import { addressWarning, errorLine, reveal, Steps, sharingField } from './parts.ts';
 import type { Wording } from './wording.ts';
 
@@ -69,12 +69,15 @@ export class LinkEditor {
 
   private save(): Promise<void> {
     const { draft, enableKey } = this;
+    const slug = draft.slug.trim();
     return this.steps.run(async () => {
+      // No question, and no move of a private board, for an address that is refused.
+      checkSlug(slug, this.words);
       const key = enableKey ? draft.key.trim() : '';
       if (enableKey && !key) throw new Error('Enter a key, or turn off Protect with key.');
       if (!this.item.share && !this.begin && (await askForLink(this.item, draft)) !== 'create') return;
       if (!this.item.share) await this.begin?.();
-      await saveItemLink(this.item, { ...draft, slug: draft.slug.trim(), key }, this.words);
+      await saveItemLink(this.item, { ...draft, slug, key }, this.words);
       notice('Link has been created', { icon: 'check' });
       this.close();
     });

@@ -80,7 +80,8 @@ export async function setSpaceLink(space: QZ_Atelion, slug: string | null, words
     .then(({ ids }) => logs.announceSpace(share ? 'atelion_linkadd' : 'atelion_linkrem', space, ids, { activity }));
 }
 
-function checkSlug(slug: string, words: Wording): void {
+/** Throws in the words of the surface. */
+export function checkSlug(slug: string, words: Wording): void {
   const fault = slugFault(slug);
   if (fault) throw new Error(words[fault]);
 }

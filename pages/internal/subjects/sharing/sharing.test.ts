@@ -83,8 +83,16 @@ test('a private board moves before it gets a link whose contents its owner has c
   await expect.poll(() => document.querySelector('dialog')?.textContent).toContain('Choose what it shows…');
   press('Choose what it shows…', document);
   await expect.poll(() => root.textContent).toContain('Create link');
+  const slug = root.querySelector('input[aria-label="URL slug"]') as HTMLInputElement;
+  const typeSlug = (text: string) => {
+    slug.value = text;
+    slug.dispatchEvent(new Event('input'));
+    press('Create link', root);
+  };
+  typeSlug('ab');
+  await expect.poll(() => root.querySelector('[role="alert"]')?.textContent).toContain('minimum of 5');
   expect(steps).toEqual([]);
-  press('Create link', root);
+  typeSlug('plans');
   await expect.poll(() => steps).toEqual(['moved', 'savePublicLink']);
 });
 
