@@ -18,6 +18,8 @@ import type { Wording } from './wording.ts';
 /** The public link of a workspace, and which of its items it lists. */
 export class SpaceLink {
   isExpanded = false;
+  /** The items show before there is a link, too. */
+  listsAlways = false;
 
   private readonly steps: Steps;
   private readonly links: ProjectLink;
@@ -41,9 +43,10 @@ export class SpaceLink {
     const { space, slug } = this;
     const edit = () => this.setSlug(publicSlug(space));
     const toggle = (isOn: boolean) => (isOn ? edit() : void this.removePublicLink());
+    const isChanging = space.share && slug !== null;
     const address = space.share ? spaceLinkURL(space) : '';
     return html`${linkHead('Public link', address, 'Anyone with the link can view this space', toggle, toolButton('Edit link', 'pencil', edit))}
-    ${slug === null ? errorLine(this.steps.problem) : this.editor(slug)}${space.share && slug === null ? this.itemList() : nothing}`;
+    ${slug === null ? errorLine(this.steps.problem) : this.editor(slug)}${(space.share || this.listsAlways) && !isChanging ? this.itemList() : nothing}`;
   }
 
   private editor(value: string): TemplateResult {

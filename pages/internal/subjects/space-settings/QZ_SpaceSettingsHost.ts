@@ -30,7 +30,7 @@ export const QZ_SpaceSettingsHost = {
     const close = () => shown?.close();
     const names = viewsOf(space) as Record<SettingsView, string>;
     let view = (action in names ? action : Object.keys(names)[0]) as SettingsView;
-    const link = Object.assign(new SpaceLink(space, spaceWording, listedWording, redraw), { isExpanded: true });
+    const link = Object.assign(new SpaceLink(space, spaceWording, listedWording, redraw), { isExpanded: true, listsAlways: true });
     const activity = new ActivityView(space, projects, redraw, close);
     const owner = new OwnerView(space, redraw, close);
     const ending = (text: string, deed: string, run: (space: QZ_Atelion) => Promise<boolean>) =>
