@@ -101,6 +101,9 @@ test('workspaces are renamed, trashed, restored and left; what the service refus
   await answer(ada, 'nobody@example.com');
   await ada.getByText('No Quazel account uses nobody@example.com.').waitFor();
   await answer(ada, 'grace@example.com');
+  await ada.getByText('A copy of "One" is on its way to grace@example.com.').waitFor();
+  await ada.keyboard.press('Enter');
+  await ada.getByRole('dialog').waitFor({ state: 'detached' });
   await space(grace, 'Default space 1 project').waitFor();
 
   await choose(ada, '', 'Rename', space(ada, 'Research'));

@@ -1,6 +1,5 @@
 import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
 import type { QZ_Project } from '#common/records/QZ_Project.ts';
-import { notice } from '#common/widgets/notice.ts';
 import { alert, askText, confirm } from '#common/widgets/questions.ts';
 import { longestTitle } from '#contract/records/ProjectRecord.ts';
 import { openFormDialog } from './form-dialog.ts';
@@ -24,7 +23,7 @@ export function openCopyDialog(project: QZ_Project): Promise<void> {
     action: 'Send a copy',
     async run(email) {
       await sendCopy(project, email);
-      notice(`A copy of "${project.title}" is on its way to ${email.trim()}.`, { icon: 'check' });
+      return `A copy of "${project.title}" is on its way to ${email.trim()}.`;
     },
   });
 }

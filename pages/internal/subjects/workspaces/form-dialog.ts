@@ -1,5 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit';
+import { ref } from 'lit/directives/ref.js';
 import { problemText } from '#common/problems.ts';
+import { focusWhenShown } from '#common/utils/focus.ts';
 import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { dropDown } from '#common/widgets/fields/choices.ts';
 
@@ -15,7 +17,9 @@ export interface AnswerForm {
   running?: string;
   danger?: boolean;
   accepts?(value: string): boolean;
-  /** Rejects with what the user should read; the dialog then stays, with what was typed. */
+  /**
+   * Rejects with what the user should read; the dialog then stays, with what was typed. A text that it answers takes the place of the form.
+   */
   run(value: string): Promise<unknown>;
 }
 
@@ -24,6 +28,7 @@ export async function openFormDialog(form: AnswerForm): Promise<void> {
   const { title, note, label, choices, action, danger, accepts = (value) => value.trim() !== '' } = form;
   let value = form.value ?? Object.keys(choices ?? {})[0] ?? '';
   let problem = '';
+  let outcome = '';
   let isRunning = false;
 
   const field = (dialog: Dialog<void>): TemplateResult => {
@@ -42,7 +47,9 @@ export async function openFormDialog(form: AnswerForm): Promise<void> {
     isRunning = true;
     dialog.redraw();
     try {
-      if ((await form.run(value)) !== false) dialog.close();
+      const answer = await form.run(value);
+      if (typeof answer === 'string') outcome = answer;
+      else if (answer !== false) dialog.close();
     } catch (error) {
       problem = problemText(error);
     }
@@ -53,11 +60,17 @@ export async function openFormDialog(form: AnswerForm): Promise<void> {
   await openDialog({
     title,
     width: 420,
-    body: (dialog) => html`<div class="qz-form">
+    body: (dialog) =>
+      outcome
+        ? html`<p role="status">${outcome}</p>`
+        : html`<div class="qz-form">
       <p class="qz-quiet">${note}</p>
       ${field(dialog)}${problem ? html`<p class="qz-error" role="alert">${problem}</p>` : nothing}
     </div>`,
-    footer: (dialog) => html`<button class="qz-btn is-large" @click=${() => dialog.close()}>Cancel</button>
+    footer: (dialog) =>
+      outcome
+        ? html`<button class="qz-btn is-main is-large" ${ref(focusWhenShown)} @click=${() => dialog.close()}>Done</button>`
+        : html`<button class="qz-btn is-large" @click=${() => dialog.close()}>Cancel</button>
       <button class="qz-btn is-large ${danger ? 'is-danger' : 'is-main'}" ?disabled=${isRunning || !accepts(value)} @click=${() => submit(dialog)}>
         ${isRunning ? html`<i class="qz-spinner"></i>` : nothing}${(isRunning && form.running) || action}
       </button>`,
