@@ -22,8 +22,7 @@ export const managingOperations = {
 
   /** Makes a workspace, which stands first in the list, and opens it; rejects with the reason. */
   async createSpaceServer(title: string, coverArt?: string): Promise<QZ_Atelion> {
-    const cover = coverArt ?? (await (await import('#subjects/workspaces/decoration/covers.ts')).offerCover());
-    const space = await (await spaces()).createSpace(title, cover);
+    const space = await (await spaces()).createSpace(title, coverArt);
     await Promise.all([this.openAtelionHandler(space.id), this.sortAtelionHandler(this.atelionCollection)]);
     return space;
   },

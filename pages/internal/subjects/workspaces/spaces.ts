@@ -9,12 +9,13 @@ import { attempt, logs } from './attempt.ts';
 
 // What is done to a workspace as a whole. Lists learn of it from the notice, like those of the other members.
 
-/** Creates a workspace. Rejects with the reason. */
-export async function createSpace(given: string, coverArt = 'qzcoverart_gr1'): Promise<QZ_Atelion> {
+/** Creates a workspace, with the next of the built-in covers if none is given. Rejects with the reason. */
+export async function createSpace(given: string, chosenCover?: string): Promise<QZ_Atelion> {
   const user = QZ_UserSession.getUser();
   const title = given.trim();
   if (!title) throw new Error('Atelion title cannot be empty');
   if (title.length > longestTitle) throw new Error(tooLong);
+  const coverArt = chosenCover ?? (await (await import('./decoration/covers.ts')).offerCover()) ?? 'qzcoverart_gr1';
   const own = { creator: user.username, clientid: user.company, permissionType: 'Owner' as const, membersCount: 1 };
   const space = Object.assign(new QZ_Atelion(), { id: smallGuidGenerator(), title, coverArt }, own);
   await QZ_AtelionManager.create(user.company, space, user);
