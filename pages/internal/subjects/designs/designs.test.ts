@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { QZ_DesignFileVersion } from '#common/records/design-files.ts';
+import { QZ_DesignFileCommentMarker, QZ_DesignFileVersion } from '#common/records/design-files.ts';
 import { QZ_Project } from '#common/records/QZ_Project.ts';
 import { fakeService } from '#editor/testing/fake-service.ts';
 import { DesignFilesController } from './DesignFilesController.ts';
@@ -71,4 +71,32 @@ test('notes that somebody writes on a version stay theirs when a co-editor delet
   await file.reload();
   expect([file.selectedDesignFileVersion.id, file.notesOnEdit, file.versionIdOnEdit]).toEqual(['master', undefined, '']);
   await expect.poll(() => document.body.textContent).toContain('This version was deleted.');
+});
+
+test('each thread and a new comment keep what was typed there, and a reply without its thread becomes a new comment', () => {
+  const [one, two] = ['one', 'two'].map((id) => Object.assign(new QZ_DesignFileCommentMarker(), { id, marker: '1,1' }));
+  if (!one || !two) throw new Error('There is no thread');
+  const open = () => {
+    const file = new DesignFilesController(Object.assign(new QZ_Project(), { id: 'poster' }));
+    file.selectedDesignFile.masterfileid = 'v';
+    file.selectedDesignFile.versions = [Object.assign(new QZ_DesignFileVersion(), { id: 'v', comments: [one, two] })];
+    return { file, comments: file.designfileCommentsController };
+  };
+  const { comments } = open();
+  comments.viewMessage(one);
+  comments.draft = 'Too loud';
+  comments.viewMessage(two);
+  expect([comments.draft, comments.commentEditEnabled]).toEqual(['', false]);
+  comments.openAddComment('5,5');
+  expect(comments.draft).toBe('');
+
+  const later = open();
+  later.comments.viewMessage(one);
+  expect(later.comments.draft).toBe('Too loud');
+  later.comments.closeThread();
+  later.file.selectedDesignFileVersion.comments = [two];
+  later.comments.openAddComment('5,5');
+  expect(later.comments.draft).toBe('Too loud');
+  later.comments.cancel();
+  expect(open().comments.draft).toBe('');
 });

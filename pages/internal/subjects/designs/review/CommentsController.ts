@@ -2,8 +2,6 @@ import { QZ_DesignFileManager } from '#common/managers.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { QZ_DesignFileCommentMarker as Marker, QZ_DesignFileCommentMessage as Message } from '#common/records/design-files.ts';
 import { uploadFile } from '#common/remote.ts';
-import { guidGenerator } from '#common/utils/ids.ts';
-import { keepWords, readStored } from '#common/utils/storage.ts';
 import { truncateMessage } from '#common/utils/text.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { confirm } from '#common/widgets/questions.ts';
@@ -11,6 +9,7 @@ import { mayShare } from '../../sharing/open.ts';
 import { logs } from '../../workspaces/attempt.ts';
 import { audienceOf } from '../announce.ts';
 import type { DesignFilesController } from '../DesignFilesController.ts';
+import { CommentDrafts } from './CommentDrafts.ts';
 
 const user = QZ_UserSession.getUser();
 
@@ -23,26 +22,20 @@ export class CommentsController {
   onEdit?: { id: string; message: string };
   isSending = false;
 
-  private typed: string | undefined;
   private markerOnView = '';
-  /** Sending it again after a lost answer does not post it twice. */
-  private draftId = guidGenerator();
+  private readonly drafts: CommentDrafts;
 
-  constructor(readonly file: DesignFilesController) {}
+  constructor(readonly file: DesignFilesController) {
+    this.drafts = new CommentDrafts(file);
+  }
 
-  /** A new comment or a reply, not sent yet. It outlasts the preview, and the window. */
+  /** What the open box holds and has not sent yet: a reply to its thread, or a new comment. */
   get draft(): string {
-    this.typed ??= readStored<string>(this.draftKey) ?? '';
-    return this.typed;
+    return this.drafts.read(this.markerOnView);
   }
 
   set draft(text: string) {
-    this.typed = text;
-    keepWords(this.draftKey, text);
-  }
-
-  private get draftKey(): string {
-    return `qzDesignComment_${user.username}_${this.file.project.id}`;
+    this.drafts.write(this.markerOnView, text);
   }
 
   get markers(): Marker[] {
@@ -70,7 +63,7 @@ export class CommentsController {
     else if (this.markers.length === 0) notice('Click on the image to add comments');
   }
 
-  /** The draft stays for the next box. */
+  /** The drafts stay for the next time. */
   closeCommentMode(): void {
     this.COMMENT_MODE = false;
     this.closeThread();
@@ -90,6 +83,7 @@ export class CommentsController {
   }
 
   openAddComment(place: string): void {
+    this.drafts.offerReplyWithoutThread();
     this.show('', place);
   }
 
@@ -107,8 +101,9 @@ export class CommentsController {
 
   /** Posts the draft: into the open thread, or as a new one at `place`, with the video's picture there. */
   async send(place = this.place, frame?: Promise<File>): Promise<void> {
-    const { file, thread, draftId: id, draft } = this;
+    const { file, thread, markerOnView, draft } = this;
     if (!draft.trim() || this.isSending) return;
+    const id = this.drafts.idOf(markerOnView);
     const { id: designfileversionid, designfileid } = file.selectedDesignFileVersion;
     const marker = { id: thread?.id ?? id, designfileid, designfileversionid, marker: thread?.marker ?? place };
     const message = { id, message: draft };
@@ -122,8 +117,7 @@ export class CommentsController {
     this.isSending = false;
     file.redraw();
     if (!isSaved) return;
-    this.draft = '';
-    this.draftId = guidGenerator();
+    this.drafts.write(markerOnView, '');
     if (this.COMMENT_MODE) this.show(marker.id, marker.marker);
     await this.alertMembers(draft, Boolean(thread));
   }
