@@ -10,6 +10,7 @@ import { mintKey } from '#subjects/account/window-key.ts';
 import { isDesignItem, openDesignItem } from '#subjects/designs/open-item.ts';
 import { isOldSiteMap } from '#subjects/files/kinds.ts';
 import { mayShare, openSharing } from '#subjects/sharing/open.ts';
+import { dashboardWording } from '#subjects/sharing/wording.ts';
 import { findItem } from '#subjects/workspaces/with-item.ts';
 import type { AtelionController } from './AtelionController.ts';
 import { type DrawingWindow, editorAddress, readDrawingWindows } from './drawing-windows.ts';
@@ -17,6 +18,7 @@ import { type SpaceSection, sectionsOf } from './sections.ts';
 
 const dialogs = () => import('#subjects/workspaces/dialogs.ts');
 const thumbnails = () => import('#subjects/designs/embeds/thumbnails.ts');
+const openings = () => import('#subjects/workspaces/open-app.ts');
 const operations = () => import('#subjects/workspaces/items.ts');
 
 /** The items of the open workspace and of the home view. */
@@ -36,6 +38,7 @@ export class AtelionProjectController {
     if (project.flash) return (await import('./flash-projects.ts')).openFlashDialog(project);
     if (isOldSiteMap(project)) return this.openOnce(project.id, () => this.confirmSitemapConvert(project));
     if (isDesignItem(project)) return this.openOnce(project.id, () => openDesignItem(project));
+    if (project.projectType === 'app') return this.openOnce(project.id, async () => (await openings()).openApp(project));
     if (project.projectType === 'pinpage') return this.openPinnedPage(project);
     if (project.projectType === 'powerup') return this.openPinnedPowerup(project);
     const address = editorAddress(project);
@@ -129,7 +132,7 @@ export class AtelionProjectController {
       await (await operations()).duplicateItem(project);
     };
     const editLink = async () =>
-      (await import('#subjects/space-settings/QZ_SpaceSettingsHost.ts')).QZ_SpaceSettingsHost.openForBoard(project, 'boardLink');
+      (await import('#subjects/space-settings/QZ_SpaceSettingsHost.ts')).QZ_SpaceSettingsHost.openLink(project, dashboardWording(project));
     const sendCopy = async () => (await dialogs()).openCopyDialog(project);
     const toggleLock = async () => (await operations()).setProjectLocked(project, !readonly);
     return [
@@ -192,17 +195,19 @@ export class AtelionProjectController {
     return (await import('#subjects/workspaces/moving.ts')).moveAndTell(project, to);
   }
 
-  /** Takes the new order of the open workspace's items and saves it. When that fails, the service's order comes back. */
+  /** Takes the new order of the open workspace's items, section after section, and saves it. When that fails, the service's order comes back. */
   async sortAtelionProjectHandler(projects: QZ_Project[], moved: QZ_Project): Promise<void> {
     const { main, openSpace: space, changes } = this.atelion;
     if (!space) return;
-    for (const [index, project] of projects.entries()) project.sort = index + 1;
-    space.projects = projects;
+    const shown = new Set(sectionsOf(Object.assign(space, { projects })).flatMap(({ items }) => items));
+    // What shows in no section, such as the pin of a deleted page, comes last.
+    space.projects = [...shown, ...projects.filter((project) => !shown.has(project))];
+    for (const [index, project] of space.projects.entries()) project.sort = index + 1;
     main.redraw();
     try {
-      await changes.save(QZ_AtelionManager.updateProjectSort(QZ_UserSession.getUser(), projects, space.id, space.clientid));
+      await changes.save(QZ_AtelionManager.updateProjectSort(QZ_UserSession.getUser(), space.projects, space.id, space.clientid));
       const collaborators = this.atelion.getRTCCollaboratorList(space);
-      const sort = projects.findIndex(({ id }) => id === moved.id);
+      const sort = space.projects.findIndex(({ id }) => id === moved.id);
       main.dashboardRtcController.atelionProjectSync('atelionproject_sort', { space, project: moved, sort, collaborators });
     } catch {
       notice('The order could not be saved.');

@@ -76,7 +76,7 @@ export class ProjectLink {
     if (answer !== 'create') return;
     await begin();
     await setItemPublic(item, true, this.words);
-    tellLive(itemLinkURL(item));
+    tellLive(itemLinkURL(item), this.words);
   }
 
   private async removeItemLink(item: QZ_Project): Promise<void> {
@@ -88,7 +88,7 @@ export class ProjectLink {
     if (!(await confirm(question, { action: 'Remove', danger: true }))) return;
     const answers = await Promise.allSettled([item, ...pinned].map((target) => setItemPublic(target, false, this.words)));
     if (answers.some(({ status }) => status === 'rejected')) throw new Error(this.words.notRemoved);
-    notice('Public link removed');
+    notice(this.words.removed);
   }
 
   /** Each step begins by closing what is open. */

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { ref } from 'lit/directives/ref.js';
-import { QZ_AtelionManager } from '#common/managers.ts';
+import { QZ_AtelionManager, QZ_PowerupManager } from '#common/managers.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
 import { QZ_Project } from '#common/records/QZ_Project.ts';
@@ -9,7 +9,7 @@ import { toolButton } from '#common/widgets/fields/choices.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { busyLine } from '#common/widgets/progress.ts';
 import { confirm } from '#common/widgets/questions.ts';
-import { publicSlug, spaceLinkURL, spacePrefix } from './addresses.ts';
+import { isPowerup, publicSlug, spaceLinkURL, spacePrefix } from './addresses.ts';
 import { setSpaceLink } from './links.ts';
 import { ProjectLink } from './ProjectLink.ts';
 import { addressWarning, errorLine, linkHead, reveal, Steps, sharingField, tellLive } from './parts.ts';
@@ -93,9 +93,11 @@ export class SpaceLink {
     const { id, clientid, creator } = this.space;
     const answer = await QZ_AtelionManager.getAtelionData(QZ_UserSession.getUser(), id, clientid, creator, false, false).catch(() => null);
     this.hasFailed = !answer;
-    this.items = answer?.projects
+    const items = answer?.projects
       .filter(({ isdeleted, projectType }) => !isdeleted && projectType !== 'pinpage' && projectType !== 'thirdpartyapp')
       .map((item) => new QZ_Project().cast(item));
+    const closed = items?.some(isPowerup) ? await listClosedPowerups() : [];
+    this.items = items?.filter(({ share, powerupId }) => share || !closed.includes(powerupId));
     this.redraw();
   }
 
@@ -109,7 +111,7 @@ export class SpaceLink {
     return this.steps.run(async () => {
       await setSpaceLink(this.space, this.slug ?? '', this.words);
       this.slug = null;
-      tellLive(spaceLinkURL(this.space));
+      tellLive(spaceLinkURL(this.space), this.words);
     });
   }
 
@@ -118,9 +120,15 @@ export class SpaceLink {
       if (!(await confirm('Remove space link?', { action: 'Remove', detail: 'The links of its projects stay.', danger: true }))) return;
       await setSpaceLink(this.space, null, this.words);
       this.slug = null;
-      notice('Public link removed');
+      notice(this.words.removed);
     });
   }
+}
+
+/** The ids of the power-ups that visitors never see, and the service gives no link. */
+async function listClosedPowerups(): Promise<string[]> {
+  const all = await QZ_PowerupManager.listAllPowerups(QZ_UserSession.getUser(), null).catch(() => []);
+  return all.filter(({ isPublic }) => !isPublic).map(({ id }) => id);
 }
 
 const kinds: Record<string, string> = {

@@ -4,7 +4,7 @@ import { QZ_Project } from '#common/records/QZ_Project.ts';
 import { urlRewrite } from '#common/utils/addresses.ts';
 import { htmlEncode } from '#common/utils/escaping.ts';
 
-type Item = Pick<QZ_Project, 'id' | 'projectType' | 'drawingType' | 'category' | 'publicURL'>;
+export type LinkedItem = Pick<QZ_Project, 'id' | 'projectType' | 'drawingType' | 'category' | 'publicURL'>;
 
 export interface EmbedOptions {
   readonly width: number | string;
@@ -15,25 +15,25 @@ export interface EmbedOptions {
   readonly pageId?: string;
 }
 
-export const publicSlug = ({ publicURL, id }: Pick<Item, 'id' | 'publicURL'>): string => publicURL || id;
+export const publicSlug = ({ publicURL, id }: Pick<LinkedItem, 'id' | 'publicURL'>): string => publicURL || id;
 
 export const spacePrefix = (): string => `${QZ_Global.serverURL()}space/`;
 export const spaceLinkURL = (space: QZ_Atelion): string => spacePrefix() + publicSlug(space);
 
-export const isPowerup = ({ projectType }: Item): boolean => projectType === 'powerup' || projectType === 'powerupproject';
+export const isPowerup = ({ projectType }: LinkedItem): boolean => projectType === 'powerup' || projectType === 'powerupproject';
 
 /** The part of a link before the slug. */
-export const linkPrefix = (item: Item): string =>
+export const linkPrefix = (item: LinkedItem): string =>
   Object.assign(new QZ_Project().cast(item), { projectType: item.projectType || 'uidrawing', publicURL: '' }).viewLink;
 
-export function itemLinkURL(item: Item): string {
+export function itemLinkURL(item: LinkedItem): string {
   if (isPowerup(item)) return new QZ_Project().cast(item).viewLink;
   const prefix = linkPrefix(item);
   return prefix && prefix + publicSlug(item);
 }
 
 /** The embed code that shows a public project on another site: an address for "oembed" and "embedurl", else the markup of a frame. */
-export function formEmbedCode(item: Item, type: string, { width, height, showPages, zoom, pageId }: EmbedOptions): string {
+export function formEmbedCode(item: LinkedItem, type: string, { width, height, showPages, zoom, pageId }: EmbedOptions): string {
   const server = QZ_Global.serverURL();
   const kind = item.drawingType === 'mindcove' ? 'iembed' : 'embed';
   const slug = publicSlug(item);

@@ -5,6 +5,7 @@ import { problemText } from '#common/problems.ts';
 import { copyText } from '#common/widgets/copy-text.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { isOnThisMachine } from '#contract/records/ProviderRecord.ts';
+import type { Wording } from './wording.ts';
 import './sharing.css';
 
 /** Runs one step at a time, and keeps the reason why the last one has failed. */
@@ -80,8 +81,8 @@ export function reveal(element?: Element): void {
 /** No other computer reaches the service of this one. */
 const isHereOnly = (address: string) => URL.canParse(address) && isOnThisMachine(new URL(address));
 
-export function tellLive(address: string): void {
-  notice(isHereOnly(address) ? 'Public link is live, on this computer only' : 'Public link is live', { icon: 'check' });
+export function tellLive(address: string, { saved }: Wording): void {
+  notice(isHereOnly(address) ? `${saved}, on this computer only` : saved, { icon: 'check' });
 }
 
 /** A public link with its switch; a live one shows its address, from where it works, and its tools. */

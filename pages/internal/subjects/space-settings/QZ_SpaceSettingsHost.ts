@@ -10,7 +10,7 @@ import { mayShare } from '../sharing/open.ts';
 import { ProjectLink } from '../sharing/ProjectLink.ts';
 import { errorLine, Steps, sharingField } from '../sharing/parts.ts';
 import { SpaceLink } from '../sharing/SpaceLink.ts';
-import { boardWording, listedWording, spaceWording } from '../sharing/wording.ts';
+import { boardWording, listedWording, spaceWording, type Wording } from '../sharing/wording.ts';
 import { openCopyDialog } from '../workspaces/dialogs.ts';
 import { openFormDialog } from '../workspaces/form-dialog.ts';
 import { duplicateItem } from '../workspaces/items.ts';
@@ -73,7 +73,10 @@ export const QZ_SpaceSettingsHost = {
 
   async openForBoard(board: QZ_Project, action: 'boardLink' | 'duplicate' | 'sendCopy'): Promise<unknown> {
     if (action === 'sendCopy') return openCopyDialog(board);
-    if (action === 'duplicate') return duplicateItem(board);
+    return action === 'duplicate' ? duplicateItem(board) : this.openLink(board, boardWording);
+  },
+
+  openLink(board: QZ_Project, words: Wording): Promise<void> {
     let link: ProjectLink | undefined;
     return openDialog({
       title: board.title,
@@ -81,7 +84,7 @@ export const QZ_SpaceSettingsHost = {
       closesOutside: true,
       body(dialog) {
         if (!link) {
-          link = new ProjectLink(boardWording, () => dialog.redraw());
+          link = new ProjectLink(words, () => dialog.redraw());
           // A new link can have its key from the start.
           if (!board.share && linkCaps(board).canEdit) link.openLinkEditor(board);
         }

@@ -3,8 +3,8 @@ import { tellProblem } from '#common/problems.ts';
 import { QZ_Project } from '#common/records/QZ_Project.ts';
 import { shell } from '#common/shell.ts';
 import { notice } from '#common/widgets/notice.ts';
-import { mintKey } from '#subjects/account/window-key.ts';
 import { isDesignItem, openDesignItem } from '#subjects/designs/open-item.ts';
+import { openApp } from '#subjects/workspaces/open-app.ts';
 import type { ProjectEntry } from '#subjects/workspaces/QZ_WorkspaceDesktop.ts';
 
 export type OutsideEntry = ProjectEntry & Partial<Pick<QZ_Project, 'title'>>;
@@ -19,10 +19,7 @@ export async function openOutsideEntry(entry: OutsideEntry): Promise<void> {
   }
   if (projectType === 'powerup') return openPowerup(entry);
   if (projectType !== 'app') return notice(`“${title}” cannot be opened in this version.`);
-  const key = await mintKey().catch(tellProblem);
-  if (!key) return;
-  qz_main.PUBLICID = key;
-  await shell.openInSystemBrowser(Object.assign(new QZ_Project(), entry).appURL);
+  await openApp(Object.assign(new QZ_Project(), entry)).catch(tellProblem);
 }
 
 /** The application that drew it is no more; the user can have a board made of it. */
