@@ -51,7 +51,7 @@ export function followCredits(channel: QZ_DashboardRTCController, holder: { cred
     channel.aiGetMindcoveCredits();
   };
   channel.onJoin(ask);
-  ask();
+  if (channel.sessionID) ask();
 }
 
 const whole = (value: number | string | undefined) => Number.parseInt(String(value), 10);
