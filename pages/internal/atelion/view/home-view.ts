@@ -1,4 +1,5 @@
 import { html } from 'lit';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { emptyState } from '#common/widgets/empty-state.ts';
 import { firstStepButtons, newProjectButton, viewModeSwitch } from './controls.ts';
 import type { WellContent, WorkView } from './WorkView.ts';
@@ -11,12 +12,12 @@ export function homeView({ main, projects }: WorkView): WellContent {
   const text = 'Draw the screens of an app or a website, and show them to others.';
   const recent =
     recentProjects.length === 0
-      ? html`<h1 class="qz-unseen">Projects</h1>
-          <div class="dashboard-first-steps">${emptyState('Start your first project', { text, actions: firstStepButtons(main) })}</div>`
+      ? html`<div class="dashboard-first-steps">${emptyState('Start your first project', { text, actions: firstStepButtons(main) })}</div>`
       : html`<header class="qz-content-head">
-            <h1 class="qz-title qz-grow">Recent projects</h1>
+            <h2 class="qz-title qz-grow">Recent projects</h2>
             ${viewModeSwitch(main.atelionController)}${newProjectButton(main)}
           </header>
           <div class="qz-content-section">${projects.show(recentProjects, atelionViewMode)}</div>`;
-  return { content: [main.hvoController.drawHomePrompt(), recent, gallery?.draw()] };
+  const welcome = html`<h1 class="qz-title">Hi! ${QZ_UserSession.getUser().firstName}</h1>`;
+  return { content: [welcome, main.hvoController.drawHomePrompt(), recent, gallery?.draw()] };
 }
