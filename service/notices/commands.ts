@@ -34,7 +34,6 @@ export const noticeCommands: Record<string, NoticeCommand> = {
   atelion_delete: { role: 'Owner', isParting: true, holds: isAway },
   atelion_trashdelete: { role: 'Owner', isParting: true, holds: isGone },
   atelion_removecollaborator: { role: 'Reviewer', isParting: true, holds: hasLeft },
-  atelion_removeteammember: { role: 'Admin', isParting: true, holds: hasLeft },
 
   ...ofItem('Reviewer', 'notification_sync', 'addComment', 'editComment', 'delComment'),
   ...ofItem('Editor', 'powerup_sync'),
@@ -46,7 +45,7 @@ export const noticeCommands: Record<string, NoticeCommand> = {
   ...ofItem('Editor', 'atelion_updatedesignembed', 'atelion_updatethirdpartyapp'),
   ...ofItem('Editor', 'atelionproject_add', 'atelionproject_rename', 'atelionproject_share'),
   ...ofItem('Admin', 'atelionproject_lock', 'atelionproject_unlock', 'atelionproject_restore', 'project_share'),
-  ...ofItem('Admin', 'ateliondefault_addcollaborator', 'ateliondefault_modifycollaborator'),
+  ...ofItem('Admin', 'ateliondefault_addcollaborator', 'ateliondefault_modifycollaborator', 'atelion_removeteammember'),
   atelionproject_move: { role: 'Admin', isOfItem: true, isParting: true, holds: isThere },
   atelionproject_delete: { role: 'Admin', isOfItem: true, isParting: true, holds: isAway },
   atelionproject_trashdelete: { role: 'Admin', isOfItem: true, isParting: true, holds: isGone },

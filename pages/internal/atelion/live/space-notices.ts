@@ -32,10 +32,6 @@ export function spaceNotices(atelion: AtelionController): Receivers {
     atelion.atelionCollection.unshift(Object.assign(new QZ_Atelion(), space, { projects: undefined, opened: false }));
     atelion.currentFilterType = 'all';
   };
-  const removeMember = about((space, { userObj }) => {
-    if (QZ_UserSession.isUser(userObj?.userid ?? '')) drop(space);
-  });
-
   return {
     atelion_add: about(add),
     atelion_addcollaborator: about((space, { userObj }) => {
@@ -54,8 +50,9 @@ export function spaceNotices(atelion: AtelionController): Receivers {
       drop(space);
       void atelion.main.dashboardController.updateProjectCounts();
     }),
-    atelion_removecollaborator: removeMember,
-    atelion_removeteammember: removeMember,
+    atelion_removecollaborator: about((space, { userObj }) => {
+      if (QZ_UserSession.isUser(userObj?.userid ?? '')) drop(space);
+    }),
     atelion_linkadd: takeLink,
     atelion_linkrem: takeLink,
     atelion_rename: takes('title'),

@@ -162,16 +162,11 @@ export class Invitations {
     });
   }
 
-  /**
-   * Tells the others that somebody was removed. The one it is about takes it for the end of their membership, so it is not said of a
-   * member.
-   */
+  /** The lists of the others lose the contact, too. */
   private tellRemoved(userid: string): void {
-    const { members } = this;
-    const { space } = members.target;
-    if (!space || members.find(userid)) return;
-    const collaborators = members.getRTCCollaboratorList();
-    qz_main.dashboardRtcController?.spaceShareSync('atelion_removeteammember', { space, collaborators, userObj: { userid } });
+    const { space = { id: 'default' }, project } = this.members.target;
+    const about = { space, project, collaborators: this.members.getRTCCollaboratorList(), userObj: { userid } };
+    qz_main.dashboardRtcController?.spaceShareSync('atelion_removeteammember', about);
   }
 
   private rolePicker(): TemplateResult {

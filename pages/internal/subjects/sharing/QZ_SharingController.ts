@@ -47,7 +47,7 @@ export class QZ_SharingController {
       width: 520,
       closesOutside: true,
       body: (dialog) => {
-        if (!shown) follow(target, list, dialog);
+        if (!shown) follow(target, list, this.teamController, dialog);
         shown = this.dialog = dialog;
         if (invitations.showsTeam) return html`<div class="sharing">${invitations.drawTeam()}</div>`;
         const { canAdmin } = members;
@@ -87,9 +87,10 @@ export class QZ_SharingController {
 }
 
 /** The panel shows what others change meanwhile, and goes with what it shares. */
-function follow(target: ShareTarget, list: MemberList, dialog: Dialog<void>): void {
+function follow(target: ShareTarget, list: MemberList, team: TeamController, dialog: Dialog<void>): void {
   const { id } = target.space ?? target.project;
   qz_main.dashboardRtcController?.follow(({ cmd, space, project, userObj }) => {
+    if (cmd === 'atelion_removeteammember') return void team.list().then(dialog.redraw, reportError);
     if ((project ?? space)?.id !== id) return;
     const isRemoved = cmd.endsWith('_removecollaborator') && QZ_UserSession.isUser(userObj?.userid ?? '');
     if (isRemoved || cmd.endsWith('delete')) dialog.close();

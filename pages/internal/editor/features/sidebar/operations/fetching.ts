@@ -41,7 +41,7 @@ export const sidebarFetchingOperations = {
 
   followNotice({ cmd, project, space, userObj }: Notice): void {
     if (!/^(atelion|project_)/.test(cmd) || /designfile|pagesync/.test(cmd)) return;
-    const hasUserLeft = /_remove(collaborator|teammember)$/.test(cmd) && QZ_UserSession.isUser(userObj?.userid ?? '');
+    const hasUserLeft = /_removecollaborator$/.test(cmd) && QZ_UserSession.isUser(userObj?.userid ?? '');
     const isGone = hasUserLeft || /^atelion(project)?_delete$/.test(cmd);
     if (isGone && project && !cmd.startsWith('atelion_')) this.removeRow(project.id);
     else if (isGone && space) this.removeSpace(space.id);
