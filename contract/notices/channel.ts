@@ -1,6 +1,7 @@
 import type { AtelionRecord } from '../records/AtelionRecord.ts';
 import type { ActivityRecord } from '../records/LogRecord.ts';
 import type { MemberRecord, ProjectRecord } from '../records/ProjectRecord.ts';
+import type { LinkPermissions } from '../records/SharingRecord.ts';
 import type { LogData } from './log-messages.ts';
 
 /** The path of the socket on which members of workspaces hear of each other's changes. */
@@ -42,7 +43,7 @@ export interface Notice {
 
 /** `projects` gives the order of its items. */
 export type NoticeSpace = Partial<AtelionRecord> & { id: string; projects?: (string | { id: string })[] };
-export type NoticeProject = Partial<ProjectRecord> & { id: string };
+export type NoticeProject = Partial<ProjectRecord & Pick<LinkPermissions, 'enableComments' | 'enableExport'>> & { id: string };
 
 export interface NoticeClientEvents {
   adduser(join: { sessionid: string; username: string }): void;

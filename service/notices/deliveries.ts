@@ -6,6 +6,7 @@ import type { Caller } from '../base/Caller.ts';
 import { checkShape } from '../base/rights.ts';
 import { Refusal } from '../Refusal.ts';
 import { reachesRole } from '../store/members.ts';
+import { PublicLinks } from '../store/PublicLinks.ts';
 import { checkActivity } from './Activities.ts';
 import { checkLog, readLogData } from './check-log.ts';
 import { noticeCommands } from './commands.ts';
@@ -71,6 +72,7 @@ export function deliveriesOf(caller: Caller, message: unknown): Delivery[] {
   const write = ({ service, user }: Caller, isNamed: boolean): Notice => {
     const theirs = { project: projectId && service.projects.find(user, projectId), space: service.spaces.find(user, subject.spaceId) };
     const hasAccess = Boolean(theirs.project || theirs.space);
+    const link = given.cmd === 'atelionproject_share' && theirs.project && service.use(PublicLinks).permissionsOf(projectId, false);
     // People who have lost the item learn no more than that.
     const lost = given.cmd === 'atelionproject_move' && !hasAccess ? { cmd: 'atelionproject_delete' } : {};
     return {
@@ -79,7 +81,7 @@ export function deliveriesOf(caller: Caller, message: unknown): Delivery[] {
       ...(added && { projects: added.flatMap(({ id }) => service.projects.find(user, id) ?? []) }),
       collaborators: audience,
       space: space && (theirs.space ? { ...theirs.space, projects: space.projects } : { id: space.id }),
-      project: theirs.project || project,
+      project: theirs.project ? { ...theirs.project, ...link } : project,
       ...(isNamed && hasAccess && { ...log, activity: entry }),
     };
   };

@@ -136,6 +136,23 @@ test('the activity calls a page as it is called now, and finds it by that', asyn
   expect([await labels(''), await labels('checkout')]).toEqual([['New page', 'Checkout'], ['Checkout']]);
 });
 
+test('members hear what the visitors of a link may do, and that a contact of the team is gone, be it a member', async () => {
+  const { ada, grace, projects, connect } = await start();
+  const [sender, member] = await Promise.all([connect(ada), connect(grace)]);
+  const link = { slug: 'our-plan', urlview: 'page', key: '', enableExport: true, enableComments: false, enableDocs: true };
+  await projects.savePublicLink(ada, 'p', link);
+  await sender.send({ cmd: 'atelionproject_share', project: { id: 'p' } });
+  await sender.send({ cmd: 'atelion_removeteammember', space: { id: 's' }, userObj: { userid: grace.username } });
+  await sender.send({
+    cmd: 'atelion_removeteammember',
+    space: { id: 'default' },
+    project: { id: 'p' },
+    userObj: { userid: grace.username },
+  });
+  const gone = { cmd: 'atelion_removeteammember', userObj: { userid: grace.username } };
+  expect(await member.hears()).toMatchObject([{ project: { share: true, enableExport: true, enableComments: false } }, gone, gone]);
+});
+
 test('who has left can say so, and hears nothing afterwards', async () => {
   const { ada, grace, members, connect } = await start();
   const [owner, left] = await Promise.all([connect(ada), connect(grace)]);

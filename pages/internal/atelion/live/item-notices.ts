@@ -47,8 +47,8 @@ export function itemNotices(atelion: AtelionController): Receivers {
     atelionproject_rename: takes('title'),
     atelionproject_lock: takes('readonly'),
     atelionproject_unlock: takes('readonly'),
-    atelionproject_share: about(({ id, share, publicURL, urlview }) =>
-      items.changeItems((item) => item.id === id, { share, publicURL, urlview }),
+    atelionproject_share: about(({ id, share, publicURL, urlview, enableComments, enableExport }) =>
+      items.changeItems((item) => item.id === id, { share, publicURL, urlview, enableComments, enableExport }),
     ),
     atelionpowerup_updatepubliclink({ projectId, publicURL }) {
       items.changeItems(({ id }) => id === projectId, { share: Boolean(publicURL), publicURL: String(publicURL ?? '') });

@@ -72,10 +72,10 @@ test('a board that comes back stands where the service lists it', () => {
 
 test('a link that is told of twice stays on', () => {
   const { atelion, channel } = load();
-  const notice = { project: { ...one, share: true, publicURL: 'our-plan' } };
+  const notice = { project: { ...one, share: true, publicURL: 'our-plan', enableComments: false } };
   channel.send('atelionproject_share', notice);
   channel.send('atelionproject_share', notice);
-  expect(atelion.getAtelion('a')?.projects?.[0]).toMatchObject({ share: true, publicURL: 'our-plan' });
+  expect(atelion.getAtelion('a')?.projects?.[0]).toMatchObject({ share: true, publicURL: 'our-plan', enableComments: false });
 });
 
 test('a pinned power-up takes the link that its window tells of', () => {

@@ -97,7 +97,8 @@ async function expectSuccess(call: Promise<string>, failure: string, exist = fai
 /** The key stays out of the notice. */
 async function emitProjectShare(item: QZ_Project): Promise<void> {
   const { id, title, share, publicURL } = item;
-  addUserLog('-LATTICO-CREATEPUBLICURL-PROJECT-', JSON.stringify({ projectName: title, publicURL: (share && publicURL) || null }), id);
+  const slug = share && publicURL !== id ? publicURL : '';
+  addUserLog('-LATTICO-CREATEPUBLICURL-PROJECT-', JSON.stringify({ projectName: title, publicURL: slug || null }), id);
   const audience = await qz_main.logController?.getAudience(item, item.spaceId);
   if (!audience) return;
   const activity = recordActivity([share ? 'link' : 'unlink', id], audience.space, item);
