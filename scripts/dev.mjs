@@ -1,8 +1,9 @@
 import { fork } from 'node:child_process';
 import { once } from 'node:events';
-import { cpSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer as createPort } from 'node:net';
 import { join, relative } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
 import { endWithParent } from './launch.mjs';
 import { setUp } from './setup.mjs';
@@ -10,12 +11,12 @@ import { setUp } from './setup.mjs';
 const root = join(import.meta.dirname, '..');
 const kept = join(root, '.cache');
 const folder = join(kept, 'dev');
-/** Written when the service's sources have been built anew. */
+/** Written when the service's sources have been built anew. Beside it the service writes its process. */
 const mark = join(folder, 'changed');
 
 endWithParent();
 await prepareFolder();
-const pageSources = await servePages();
+const pages = await servePages();
 /** @type {import('node:child_process').ChildProcess | undefined} */
 let application;
 let isRestarting = false;
@@ -45,7 +46,7 @@ async function servePages() {
     server: { host: '127.0.0.1', port, strictPort: true, hmr: { host: '127.0.0.1', clientPort: port } },
   });
   await server.listen();
-  return `http://127.0.0.1:${port}`;
+  return { address: `http://127.0.0.1:${port}`, reload: () => server.ws.send({ type: 'full-reload' }) };
 }
 
 async function findPort() {
@@ -59,7 +60,8 @@ async function findPort() {
 /** Builds the main process and the service, again whenever one of their sources changes, and starts what has changed anew. */
 async function buildPrograms() {
   const { build } = await import('vite');
-  const options = { outDir: join(folder, 'node'), sourcemap: true, watch: {} };
+  // A service that has just started still loads modules of the build before.
+  const options = { outDir: join(folder, 'node'), emptyOutDir: false, sourcemap: true, watch: {} };
   const settings = { configFile: join(root, 'vite.node.config.ts'), root, logLevel: /** @type {const} */ ('warn'), clearScreen: false };
   const watcher = /** @type {import('vite').Rolldown.RolldownWatcher} */ (await build({ ...settings, build: options }));
   /** @type {Set<string>} */
@@ -71,10 +73,37 @@ async function buildPrograms() {
     const isOfService = [...changed].every((file) => /^(service|contract)[\\/](?!main[\\/])/.test(file));
     changed.clear();
     if (!application) return start();
-    if (isOfService) return writeFileSync(mark, '');
-    isRestarting = true;
-    application.kill('SIGTERM');
+    if (isOfService) return renewService();
+    restart();
   });
+}
+
+/** Has the service start anew, and the windows ask it again. After a fault at its start it stays away until the application starts anew. */
+async function renewService() {
+  const before = findService();
+  writeFileSync(mark, '');
+  for (let tries = 0; before && tries < 100; tries++) {
+    await wait(100);
+    const now = findService();
+    if (now && now !== before) return pages.reload();
+  }
+  restart();
+}
+
+/** The process of the service; nothing when it has ended. */
+function findService() {
+  try {
+    const service = Number(readFileSync(`${mark}-service`, 'utf8'));
+    process.kill(service, 0);
+    return service;
+  } catch {
+    return undefined;
+  }
+}
+
+function restart() {
+  isRestarting = true;
+  application?.kill('SIGTERM');
 }
 
 function start() {
@@ -82,7 +111,7 @@ function start() {
   const options = `${env.NODE_OPTIONS ?? ''} --enable-source-maps --import ${pathToFileURL(join(import.meta.dirname, 'ends-when-changed.mjs'))}`;
   application = fork(join(folder, 'node', 'boot.js'), process.argv.slice(2), {
     // Its profile lies beside the usual one: the developer's own boards stay as they are.
-    env: { QZ_PROFILE: join(kept, 'profile'), ...env, QZ_PAGE_SOURCES: pageSources, QZ_CHANGED: mark, NODE_OPTIONS: options },
+    env: { QZ_PROFILE: join(kept, 'profile'), ...env, QZ_PAGE_SOURCES: pages.address, QZ_CHANGED: mark, NODE_OPTIONS: options },
   });
   application.once('exit', (code) => {
     if (!isRestarting) process.exit(code ?? 1);

@@ -63,5 +63,7 @@ async function explain(error: NodeJS.ErrnoException): Promise<string> {
   const { isDiskFull } = await import('./Refusal.ts');
   if (error.code === 'EADDRINUSE') return `Port ${QZ_SERVICE_PORT ?? 8700} is taken: set QZ_SERVICE_PORT to another one, or to 0 for any.`;
   if (isDiskFull(error)) return 'The service cannot start: the disk is full. Make room on it, and start anew.';
+  // Who mends it needs the line.
+  report(error.stack ?? error.message);
   return `The service cannot start. ${error.message}`;
 }
