@@ -38,6 +38,9 @@ process.env.FONTCONFIG_FILE = join(import.meta.dirname, 'scripts/test-fonts.conf
 
 const sameExamples = 'scripts/same-examples.ts';
 
+/** Looks only at the sources. */
+const order = 'tests/rooms.test.ts';
+
 const inNode = { env, setupFiles: sameExamples, testTimeout: 300_000, hookTimeout: 300_000, expect: { poll: { timeout: 60_000 } } };
 
 /** Has one process run many files, which then load the service only once. */
@@ -49,7 +52,7 @@ export default defineConfig({
     // Translating the first modules takes minutes where many programs share the processor. That of a project is not looked at.
     browser: { connectTimeout: 600_000 },
     projects: [
-      { test: { ...inNode, ...together, name: 'node', include: ['{contract,bridge,service,scripts}/**/*.test.ts'] } },
+      { test: { ...inNode, ...together, name: 'node', include: ['{contract,bridge,service,scripts}/**/*.test.ts', order] } },
       // The main process reads its settings once, when it loads: each file has a process of its own.
       { test: { ...inNode, name: 'main process', include: ['app/**/*.test.ts'] } },
       {
@@ -146,6 +149,7 @@ export default defineConfig({
           name: 'application',
           env,
           include: ['tests/**/*.test.ts'],
+          exclude: [order],
           globalSetup: 'tests/harness/build.ts',
           // Only what never comes is waited for so long: a busy machine takes its time for every step.
           testTimeout: 900_000,

@@ -25,11 +25,11 @@ await step('Building the extension', async () => {
     },
   });
   // What runs in the page of somebody else is one plain script.
-  for (const name of ['capture-page', 'choose-part', 'follow-pointer']) {
+  for (const name of ['capture-page.ts', 'choose-part.ts', 'follow-pointer.ts']) {
     const output = /** @type {const} */ ({ ...names, format: 'iife' });
     await build({
       ...common,
-      build: { outDir: folder, emptyOutDir: false, target: 'chrome120', rolldownOptions: { input: join(root, `${name}.ts`), output } },
+      build: { outDir: folder, emptyOutDir: false, target: 'chrome120', rolldownOptions: { input: join(root, name), output } },
     });
   }
   for (const name of ['manifest.json', 'icon.png']) cpSync(join(root, name), join(folder, name));

@@ -12,6 +12,8 @@ const folder = mkdtempSync(join(tmpdir(), 'quazel-results-'));
 const results = join(folder, 'results.json');
 
 const checks = [await run('tsc'), await run('biome', 'check', '--error-on-warnings')];
+// What is out of its place, or in no list, is found by no test of its own.
+if (process.argv.length > 2) checks.push(await run('vitest', 'run', '--reporter=dot', 'tests/rooms.test.ts'));
 // Further words name the test files to run, as "npm test zoom".
 const reports = ['--reporter=default', '--reporter=json', `--outputFile.json=${results}`];
 const areTestsGood = await run('vitest', 'run', ...reports, ...process.argv.slice(2));

@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, relative } from 'node:path';
 import { expect, test } from 'vitest';
+import { registry } from '#service/base/Registry.ts';
 
 const root = join(import.meta.dirname, '..');
 const { imports: aliases } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8')) as { imports: Record<string, string> };
@@ -38,6 +39,42 @@ test('every file lies in a room of the architecture and imports only from where 
   }
   expect(wrong).toEqual([]);
   expect([...rooms.keys()].filter((room) => !seen.has(room))).toEqual(['pages/styles', 'tests', 'bench', 'scripts']);
+});
+
+/** What only tests run, and what others may call who build upon this system. */
+const isForOthers = (file: string, text: string) => /\btesting\b|\.fixture\.|[tT]est[A-Z]/.test(file) || text.includes('@public');
+
+test('a page or a program leads to every file: what a list or a catalogue lacks would be offered nowhere', () => {
+  const tops = ['contract', 'app', 'bridge', 'pages', 'service', 'extension'];
+  const files = tops.flatMap((top) => readdirSync(join(root, top), { recursive: true, encoding: 'utf8' }).map((name) => join(top, name)));
+  const sources = new Set(files.filter((file) => /(?<!\.(test|d))\.ts$/.test(file)));
+  const begins = ['', 'scripts'].flatMap((folder) => readdirSync(join(root, folder)).map((name) => join(folder, name)));
+  const reached = new Set([...begins, ...files].filter((file) => /^(scripts\/)?[^/]+\.(ts|mjs)$|\.html$/.test(file)));
+  for (const file of reached) {
+    const text = readFileSync(join(root, file), 'utf8');
+    for (const [, name = ''] of text.matchAll(/['"]([\w./#-]+\.ts)(?:\?[\w&]+)?['"]/g)) {
+      const places = [fileOf(file, name), ...[dirname(file), '', 'pages', 'extension'].map((folder) => join(folder, name))];
+      for (const place of places) if (place && sources.has(place)) reached.add(place);
+    }
+    for (const [, list = ''] of text.matchAll(/import\.meta\.glob(?:<.*>)?\(\s*([^)]+)/g)) {
+      const patterns = Array.from(list.matchAll(/'(\.[^']+\.ts)'/g), ([, pattern = '']) => patternOf(join(dirname(file), pattern)));
+      for (const source of sources) if (patterns.some((pattern) => pattern.test(source))) reached.add(source);
+    }
+  }
+  const wrong = [...sources].filter((file) => {
+    if (reached.has(file)) return false;
+    const text = readFileSync(join(root, file), 'utf8');
+    const onlyDeclares = text.includes('declare global') && !/^export /m.test(text);
+    return !onlyDeclares && !isForOthers(file, text);
+  });
+  expect(wrong).toEqual([]);
+});
+
+test('every call of the contract is answered, by a declaration that says who may make it', () => {
+  const contracts = import.meta.glob<Record<string, object>>('../contract/managers/**/QZ_*.ts', { eager: true });
+  const managers = Object.values(contracts).flatMap((module) => Object.entries(module).filter(([name]) => name.startsWith('QZ_')));
+  const described = managers.flatMap(([manager, calls]) => Object.keys(calls).map((method) => `${manager}.${method}`));
+  expect([...registry.calls.keys()].sort()).toEqual(described.sort());
 });
 
 /** The folders in which paths in documents begin, besides the folder of each. */
@@ -157,4 +194,10 @@ function roomOf(file: string): string {
 
 function nameIn(cell: string): string {
   return cell.replace(/^`(.+)\/`$/, '$1');
+}
+
+/** What `import.meta.glob` finds by it. */
+function patternOf(glob: string): RegExp {
+  const parts: Record<string, string> = { '**/': '(?:.*/)?', '*': '[^/]*', '.': '\\.', '{': '(?:', '}': ')', ',': '|' };
+  return new RegExp(`^${glob.replace(/\*\*\/|[*.{},]/g, (part) => parts[part] ?? part)}$`);
 }

@@ -51,13 +51,6 @@ const askers = [
   { who: 'a visitor of her public link', asker: undefined, share: 1 },
 ];
 
-test('every call of the contract is answered, by a declaration that says who may make it', () => {
-  const contracts = import.meta.glob<Record<string, object>>('../../contract/managers/**/QZ_*.ts', { eager: true });
-  const managers = Object.values(contracts).flatMap((module) => Object.entries(module).filter(([name]) => name.startsWith('QZ_')));
-  const described = managers.flatMap(([manager, calls]) => Object.keys(calls).map((method) => `${manager}.${method}`));
-  expect([...registry.calls.keys()].sort()).toEqual(described.sort());
-});
-
 describe.each(askers)('$who', ({ asker, share = 0 }) => {
   beforeAll(() => {
     database.run('UPDATE projects SET share = ?, publicURL = id WHERE id = ?', share, project);

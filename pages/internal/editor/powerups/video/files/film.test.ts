@@ -9,7 +9,7 @@ import { raster } from '../../design/files/file-maker.ts';
 import { fontCss } from '../../design/files/font-css.ts';
 import { MovingPicture } from '../MovingPicture.ts';
 import { captionText } from '../motion/captions.ts';
-import { everyMotionVideo, h, loadNeeds, w } from '../motion/every-motion.ts';
+import { everyMotionVideo, h, loadNeeds, w } from '../motion/every-motion.fixture.ts';
 import { total } from '../motion/scenes.ts';
 import { avcCodecs, gifDelay, limitError, outSize, type VideoFileFormat } from './encoding.ts';
 import { makeFile, posterTime } from './make-file.ts';

@@ -3,7 +3,7 @@ import { beforeAll, expect, test } from 'vitest';
 import { page as screen } from 'vitest/browser';
 import { MovingPicture } from '../MovingPicture.ts';
 import { animatedSvg } from './animated.ts';
-import { everyMotionVideo, h, loadNeeds, w } from './every-motion.ts';
+import { everyMotionVideo, h, loadNeeds, w } from './every-motion.fixture.ts';
 import { scenes, total } from './scenes.ts';
 
 beforeAll(loadNeeds);
