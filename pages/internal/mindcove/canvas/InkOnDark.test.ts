@@ -81,6 +81,12 @@ test('a board is known to be dark before its page shows, for what is drawn of th
   expect(document.body.classList.contains('has-dark-board')).toBe(true);
 });
 
+test.each(['dark', 'light'])('in the %s theme the ground under all things is the board’s', async (theme) => {
+  showTheme(theme);
+  const { holder, pages } = (await openTestBoard()).editor.canvas;
+  expect(getComputedStyle(pages, '::before').backgroundColor).toBe(getComputedStyle(holder).backgroundColor);
+});
+
 test('the sections of a template are dark with the board from the first moment, as white ones are', async () => {
   showTheme('dark');
   const section = (theme: string) =>
