@@ -150,7 +150,7 @@ export const zoomCommands = {
     works: 'always',
     run: (editor) => editor.zoomFit(),
   },
-  full: { label: 'Full size', keys: ['Ctrl+0', 'Ctrl+o'], works: 'always', run: (editor) => editor.viewFullSize() },
+  full: { label: 'Full size', keys: ['Ctrl+o', 'Ctrl+0'], works: 'always', run: (editor) => editor.viewFullSize() },
 } as const satisfies Readonly<Record<string, EditorCommand>>;
 
 type Name = keyof typeof canvasCommands;

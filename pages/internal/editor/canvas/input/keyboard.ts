@@ -12,6 +12,7 @@ import { teller } from '../selection/telling.ts';
 import { openPanelByKey } from '../view/side-panels.ts';
 import { type EditorCommand, keysOf } from './command.ts';
 import { canvasKeys } from './keys.ts';
+import { isForControl, isForWindow } from './whose-keys.ts';
 
 /**
  * Key bindings by their names: "r", "Escape", "Ctrl+Alt+Shift+g"; on a Mac ⌘ is Ctrl. An action that returns `false` leaves the key to the
@@ -138,6 +139,7 @@ export const keyboardOperations = {
       if (event.key === 'Escape' && !isTextField(target)) leavePanel(event);
       return;
     }
+    if (isForWindow(this, event, target)) return;
     // The focus may have left a field so lately that the editor has not heard of it.
     if (!isTextField(target)) this.enableShortcuts();
     const name = keyName(event);
@@ -146,8 +148,8 @@ export const keyboardOperations = {
     const actions = all.flatMap((tables) => inUse.flatMap((table) => tables?.[table]?.[name] ?? []));
     if (this.writeLetter(event)) return;
     const isTaken = actions.some((action) => action(this) !== false);
-    // What zooms the page now never enlarges the whole window a moment later: from here no key would lead back.
-    if (isTaken || (/^Ctrl\+[-+=0]$/.test(name) && !inUse.includes('dialog'))) event.preventDefault();
+    // What zooms the page now never enlarges the whole window a moment later.
+    if (isTaken || /^Ctrl\+[-+=0]$/.test(name)) event.preventDefault();
   },
 
   /** Whether the key writes in what is selected, as letters do on a board. Here they are tools. */
@@ -206,13 +208,6 @@ function keyTablesInUse(editor: EditorController): (keyof KeyTables)[] {
   if (!editor.isHandlingPointer) return editor.compMode ? ['always'] : [];
   if (editor.inside) return ['inside', 'always'];
   return editor.componentSelect.length > 0 ? ['selection', 'editing', 'always'] : ['editing', 'always'];
-}
-
-/** A control that the user has gone to by keyboard keeps its keys, but for those with Ctrl. */
-function isForControl({ ctrlKey, metaKey }: KeyboardEvent, target: Element | null): boolean {
-  if (ctrlKey || metaKey || !target || target.matches('#qzclipboard, .powerup, .editor-link-stops > button')) return false;
-  // A field that was left with Enter has lost the focus by now.
-  return target.matches(':focus-visible') || isTextField(target);
 }
 
 /** Escape leads from the sides, the bars, the tools of a stage and what stands on the page back to the canvas. */

@@ -12,7 +12,7 @@ const commands = keysOf(Object.values(canvasCommands));
 
 const history = keysOf([canvasCommands.undo, canvasCommands.redo]).editing;
 
-const zooming = keysOf([zoomCommands.in, zoomCommands.out]).always;
+const zooming = keysOf([zoomCommands.in, zoomCommands.out, zoomCommands.full]).always;
 
 /** What is done by keys alone. */
 export const movingCommands = [

@@ -21,6 +21,12 @@ export async function openKeyList(editor: EditorController): Promise<void> {
   });
 }
 
+/** The browser does this itself. */
+const ofWindow: readonly ListedKey[] = ['Ctrl++', 'Ctrl+-', 'Ctrl+0'].map((key) => ({
+  label: 'Zoom the whole window, here and in fields and panels',
+  keys: [key],
+}));
+
 /** The titles with what stands below them. */
 export async function keyGroups(editor: EditorController): Promise<Readonly<Record<string, readonly ListedKey[]>>> {
   const { isEditing, keys, drawingKeys, inside, selectedItems } = editor;
@@ -49,7 +55,7 @@ export async function keyGroups(editor: EditorController): Promise<Readonly<Reco
       [...ofFeatures.filter((command) => works(command) && command.isOffered?.(editor) !== false), ...editor.panelCommands],
       editor,
     ),
-    View: own(Object.values(zoomCommands)),
+    View: [...own(Object.values(zoomCommands)), ...ofWindow],
     Editing: own(Object.values(canvasCommands)),
   };
   return Object.fromEntries(Object.entries(groups).flatMap(([title, keys]) => (keys.length > 0 ? [[title, keys]] : [])));
