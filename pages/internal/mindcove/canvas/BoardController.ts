@@ -191,6 +191,11 @@ export class BoardController extends withOperations(
     this.formAddressHash();
   }
 
+  override closeAllSettings(): void {
+    super.closeAllSettings();
+    void qz_main.pinController?.leaveDialog();
+  }
+
   /** The full panel then opens for every selection, until it is put away. */
   override showAdvancedSettings(): void {
     this.opensFullPanel = this.viewAdvancedSetting = !this.viewAdvancedSetting;

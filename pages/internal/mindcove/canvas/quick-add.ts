@@ -19,6 +19,7 @@ export const quickAddOperations = {
   /** Whatever the user held, wrote or had open is put away. */
   makeWayForTool(): void {
     closePopovers();
+    void qz_main.pinController?.leaveDialog();
     qz_main.drawController?.hideDrawMode();
     this.closeCompMode();
     this.disableSelectMode();

@@ -85,7 +85,16 @@ export class PinController extends withOperations(
   }
 
   /** The user goes elsewhere. What they have recorded goes along only when they say so; false when they stay. */
-  async leaveDialog(): Promise<boolean> {
+  leaveDialog(): Promise<boolean> {
+    this.leaving ??= this.askToLeave().finally(() => {
+      this.leaving = undefined;
+    });
+    return this.leaving;
+  }
+
+  private leaving: Promise<boolean> | undefined;
+
+  private async askToLeave(): Promise<boolean> {
     const { dialog } = this;
     const question = 'Your recording is not posted. Discard it?';
     const isFree = !dialog?.recorder?.holdsTake || (await confirm(question, { action: 'Discard', danger: true }));

@@ -12,6 +12,7 @@ import { mergeTexts } from '#editor/model/sharing/merge.ts';
 import { RoomController } from '#editor/room/RoomController.ts';
 import { fakeService } from '#editor/testing/fake-service.ts';
 import { pressInDialog } from '#editor/testing/press.ts';
+import type { BoardController } from '../../canvas/BoardController.ts';
 import { openTestBoard, storedNote } from '../../testing/openTestBoard.ts';
 import { seedMediaWave } from './MediaPlayer.ts';
 import type { PinController } from './PinController.ts';
@@ -120,6 +121,20 @@ test('a comment that was begun stays with its pin, also when another one is plac
   await pins.dropPin('QZ_CommentComp', editor.viewCenter);
   await userEvent.keyboard('Whole{Enter}{Escape}');
   await expect.poll(() => pins.pins.map(({ entries }) => entries.length)).toEqual([1]);
+});
+
+test.each<[string, (editor: BoardController) => void]>([
+  ['a menu of the tools opens', (editor) => editor.makeWayForTool()],
+  ['play mode begins', (editor) => editor.enterPlayMode()],
+  ['the menu of the board opens', () => document.querySelector<HTMLElement>('button.board-title')?.click()],
+])('what one writes on a pin is put aside when %s', async (_, act) => {
+  const { editor, pins, pin } = await drop<QZ_CommentComp>('QZ_CommentComp');
+  await userEvent.keyboard('Half');
+  act(editor);
+  expect([pins.dialog, pins.pins]).toEqual([null, [pin]]);
+  editor.exitPlayMode();
+  pins.showCommentDialog(pin);
+  expect(pins.dialog?.box.text).toBe('Half');
 });
 
 test('a Reviewer pins a comment with a click that comes before the code, and writes on while the page is fetched anew', async () => {
