@@ -82,21 +82,21 @@ export function textArea(label: string, property: Property<string>, options: Are
 export function searchField(
   label: string,
   { value = '', write }: Property<string>,
-  options: ControlPlacing & { shortcut?: string } = {},
+  options: ControlPlacing & { shortcut?: string; placeholder?: string } = {},
 ): TemplateResult {
-  const { id, disabled = false, shortcut } = options;
+  const { id, disabled = false, shortcut, placeholder } = options;
   return html`<label class="qz-field ${widthClass(options)}"
     >${icon('search')}<input
       id=${id ?? nothing}
       type="search"
       aria-label=${label}
-      placeholder=${label}
+      placeholder=${placeholder ?? label}
       ?disabled=${disabled}
       .value=${live(value)}
       @input=${({ currentTarget }: Event) => write((currentTarget as HTMLInputElement).value)}
       @focus=${restShortcuts}
       @blur=${wakeShortcuts}
-    />${shortcut ? html`<span class="qz-key" aria-hidden="true">${shortcut}</span>` : nothing}</label
+    />${shortcut && !placeholder ? html`<span class="qz-key" aria-hidden="true">${shortcut}</span>` : nothing}</label
   >`;
 }
 

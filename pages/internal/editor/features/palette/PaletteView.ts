@@ -2,7 +2,7 @@ import { html, nothing, render, type TemplateResult } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
 import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import { keyName } from '#common/utils/key-name.ts';
-import { ctrl } from '#common/utils/platform.ts';
+import { ctrl, searchByKey } from '#common/utils/platform.ts';
 import { onSingleClick } from '#common/utils/single-click.ts';
 import { leaveControl } from '#common/widgets/canvas-focus.ts';
 import { searchField } from '#common/widgets/controls.ts';
@@ -48,7 +48,7 @@ export class PaletteView {
       html`<div class="qz-side-tools">
           ${packChooser(list)}
           ${qz_main.IDEAMODE || !['featured', 'qzofflineform'].includes(currentCategory) ? nothing : fidelitySwitch(list.editor, true)}
-          ${searchField('Search elements', search, qz_main.IDEAMODE ? {} : { shortcut: ctrl('K') })}
+          ${searchField('Search elements', search, qz_main.IDEAMODE ? {} : { shortcut: ctrl('K'), ...searchByKey() })}
         </div>
         <div class="qz-scroll" @scroll=${keepPlace}>${this.content()}</div>
         ${recentPackBar(list)}`,
