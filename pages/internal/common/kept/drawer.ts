@@ -12,6 +12,8 @@ export interface KeptWork {
   readonly isHomeless?: boolean;
   /** What it is, as its owner calls it: "Comment". */
   readonly name: string;
+  /** Others have written it, or may have: nobody here could type it again. The name says how it was about to go. */
+  readonly isOfOthers?: boolean;
   readonly words: string;
   /** What goes into the clipboard in the place of the words, as of shapes. */
   readonly copied?: string;
@@ -36,15 +38,21 @@ const lockOf = (page: string) => `kept by ${page}`;
 let isLocked = false;
 
 function projectNow(): string {
-  const { editorController: editor, fileProjName } = (globalThis.qz_main as QZ_Main | undefined) ?? {};
+  const { editorController: editor, fileProjName } = mainNow();
   // All files have the same id.
   return fileProjName || (editor?.projectObj?.id ?? '');
 }
 
+/** Nobody sees the drawer of a project that has closed itself to its user. */
+const isHomelessNow = () => Boolean(mainNow().rtc?.refusal);
+
+const mainNow = () => (globalThis.qz_main as QZ_Main | undefined) ?? ({} as Partial<QZ_Main>);
+
 /** Puts something into the drawer, or takes the place of what has the same `id` there. Answers the id once it lies on this machine. */
 export async function keep(thing: Pick<KeptWork, 'name' | 'words'> & Partial<KeptWork>): Promise<string> {
   const { id = crypto.randomUUID() } = thing;
-  const kept: KeptWork = { user: QZ_UserSession.getUser().username ?? '', project: projectNow(), date: Date.now(), ...thing, id };
+  const user = QZ_UserSession.getUser().username ?? '';
+  const kept: KeptWork = { user, project: projectNow(), isHomeless: isHomelessNow(), date: Date.now(), ...thing, id };
   const password = passwordNow();
   const stored = password ? await seal(kept, password) : kept;
   await change((store) => store.put(stored));
@@ -58,18 +66,29 @@ export function keepWhileOpen(thing: Parameters<typeof keep>[0]): Promise<string
   return keep({ ...thing, page: pageId });
 }
 
+/** The user may not open this project any more: what waits there, also for a field, is offered wherever they are. */
+export async function takeFromProject(): Promise<void> {
+  for (const kept of await keptHere()) await keep({ ...kept, isHomeless: true });
+}
+
 /** Deletes something kept, because it is stored elsewhere by now or given up. */
 export const letGo = (id: string): Promise<void> => change((store) => store.delete(id));
 
 /** A word or two is sooner typed again than read of. */
 const fewLetters = 12;
 
+type Words = Pick<KeptWork, 'words'> & Partial<KeptWork>;
+
+const isShort = ({ file, copied, words }: Words) => file === undefined && copied === undefined && words.trim().length < fewLetters;
+
+/** What an owner goes on with by itself is offered to nobody, and what its user has left waits in its field as long as that may show. */
+const isAwaited = ({ isLeft, isHomeless, copied }: Words) => isLeft === true && (!isHomeless || copied !== undefined);
+
 /** Whether kept work was interrupted, so that its user would miss it. */
-export const isCutOff = ({ isLeft, file, copied, words }: Pick<KeptWork, 'words'> & Partial<KeptWork>): boolean =>
-  !isLeft && (file !== undefined || copied !== undefined || words.trim().length >= fewLetters);
+export const isCutOff = (kept: Words): boolean => !isAwaited(kept) && (kept.isOfOthers === true || !isShort(kept));
 
 /** The end of a word, as of a text that was taken away: it has no field to come back to, and nobody would miss it. */
-export const isRemnant = (kept: KeptWork): boolean => kept.place === undefined && !isCutOff(kept);
+export const isRemnant = (kept: KeptWork): boolean => kept.place === undefined && isShort(kept);
 
 /**
  * Whether something of this user waits here, in any project, also what they have left by themselves: a comment that is half written, or a
@@ -79,7 +98,9 @@ export async function isAnythingWaiting(): Promise<boolean> {
   const { username } = QZ_UserSession.getUser();
   const all = await change((store) => store.getAll() as IDBRequest<(KeptWork | Sealed)[]>);
   const isWork = (kept: KeptWork | Sealed) =>
-    'content' in kept || (!isRemnant(kept) && (kept.file !== undefined || kept.copied !== undefined || kept.words.trim() !== ''));
+    'content' in kept ||
+    isCutOff(kept) ||
+    (!isRemnant(kept) && (kept.file !== undefined || kept.copied !== undefined || kept.words.trim() !== ''));
   return all.some((kept) => kept.user === username && isWork(kept));
 }
 

@@ -5,8 +5,8 @@ import { page, userEvent } from 'vitest/browser';
 import { encodeDocument } from '#contract/powerups/document.ts';
 import { openDialog } from '../widgets/dialog.ts';
 import { openPopover, popoverElement } from '../widgets/popover.ts';
-import { isAnythingWaiting, keep, keptHere, letGo } from './drawer.ts';
-import { offerKept } from './offer.ts';
+import { isAnythingWaiting, isCutOff, keep, keptHere, letGo } from './drawer.ts';
+import { offerElsewhere, offerKept, showAllKept } from './offer.ts';
 import { followTyping, keepTyped, leaveWords, openDrawer, throwAway, wasStored } from './typing.ts';
 
 let window = new AbortController();
@@ -224,6 +224,38 @@ test('what was cut off is offered until its user has it elsewhere', async () => 
   await userEvent.keyboard('{Escape}');
   wasStored([{ now: 'A whole paragraph of it.' }]);
   expect(await wordsKept()).toEqual([]);
+});
+
+test('a word that others wrote is offered as theirs; one of its user only where they were told of it', async () => {
+  const reason = 'Somebody else has written in what you have deleted';
+  await leaveWords(reason, 'Tea', { isOfOthers: true });
+  await leaveWords('Deleted', 'Milk', { id: 'milk' });
+  await offerKept();
+  const offer = page.getByText(reason);
+  await expect.element(offer).toBeVisible();
+  await page.getByRole('button', { name: 'Show' }).click();
+  await expect.element(page.getByLabelText('Words')).toHaveValue('Tea');
+  await page.getByRole('button', { name: 'Later' }).click();
+  const shown = showAllKept('milk');
+  await expect.element(page.getByRole('region', { name: 'Deleted', exact: true }).getByLabelText('Words')).toHaveValue('Milk');
+  await page.getByRole('button', { name: 'Later' }).click();
+  await shown;
+});
+
+test('what was left in a field of a project is offered elsewhere once that has closed itself to its user', async () => {
+  const main = { editorController: { projectObj: { id: 'plan' } }, rtc: { refusal: '' } };
+  vi.stubGlobal('qz_main', main);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const shown = openForm();
+  await write('Why', 'It would turn sooner.');
+  await userEvent.keyboard('{Escape}');
+  await shown;
+  await keepTyped();
+  main.rtc.refusal = 'You have no access to this project.';
+  await offerElsewhere();
+  main.editorController.projectObj.id = 'another';
+  main.rtc.refusal = '';
+  expect((await keptHere()).filter(isCutOff).map(({ words }) => words)).toEqual(['It would turn sooner.']);
 });
 
 test('what its owner makes of confirmed words is never taken back for them', async () => {

@@ -115,7 +115,7 @@ export async function keepTyped(): Promise<void> {
 export async function leaveWords(
   name: string,
   words: string,
-  more: Partial<Pick<KeptWork, 'id' | 'copied' | 'file' | 'isHomeless'>> = {},
+  more: Partial<Pick<KeptWork, 'id' | 'copied' | 'file' | 'isOfOthers'>> = {},
 ): Promise<void> {
   // A field tells what was written in it, and the page all that has gone with the field: that is one thing.
   const alike = [...left.values()].filter((kept) => kept.name === name && !kept.file);

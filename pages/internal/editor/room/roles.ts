@@ -95,6 +95,6 @@ export const roleOperations = {
     cancelPresses();
     this.editor.clearSelection();
     QZ_ChangeManager.CHANGED(false);
-    void import('#common/kept/offer.ts').then(({ offerKept }) => offerKept());
+    void import('#common/kept/offer.ts').then(({ offerElsewhere, offerKept }) => (this.refusal ? offerElsewhere() : offerKept()));
   },
 } satisfies ThisType<RoomController>;

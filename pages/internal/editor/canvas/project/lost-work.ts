@@ -29,18 +29,13 @@ const gathering = new WeakMap<EditorController, Map<string, LostWork>>();
 
 /**
  * The one way of whatever meets the end of its place or of its right, whoever ends it: it lies in the drawer at once, with all its words,
- * and is offered. `canReturn` says whether the user may put it back. Answers the id that it has in the drawer.
+ * and is offered. `isOfOthers` says whether others have written it, or may have. Answers the id that it has in the drawer.
  */
-export function loseWork(
-  editor: EditorController,
-  reason: string,
-  losses: readonly Loss[],
-  canReturn = reason === deletedByOthers,
-): string | undefined {
+export function loseWork(editor: EditorController, reason: string, losses: readonly Loss[], isOfOthers = false): string | undefined {
   if (losses.length === 0) return undefined;
   const all = gathering.get(editor) ?? new Map<string, LostWork>();
   gathering.set(editor, all);
-  const lost = all.get(reason) ?? new LostWork(editor, reason, canReturn, () => all.delete(reason));
+  const lost = all.get(reason) ?? new LostWork(editor, reason, isOfOthers, () => all.delete(reason));
   all.set(reason, lost);
   lost.add(losses);
   return lost.id;
@@ -54,7 +49,7 @@ class LostWork {
   constructor(
     private readonly editor: EditorController,
     private readonly reason: string,
-    private readonly canReturn: boolean,
+    private readonly isOfOthers: boolean,
     private readonly end: () => void,
   ) {}
 
@@ -77,8 +72,7 @@ class LostWork {
     void leaveWords(this.reason, words.join('\n\n'), {
       id: this.id,
       ...(copied && { copied }),
-      // Whoever may not open the project any more would never see its drawer.
-      isHomeless: Boolean(qz_main.rtc?.refusal),
+      isOfOthers: this.isOfOthers,
     });
   }
 
@@ -98,9 +92,15 @@ class LostWork {
       this.losses = lost;
       this.keep();
     }
-    if (this.canReturn && this.editor.EDITOR && lost.some(({ component }) => component))
+    const canReturn = this.isOfOthers || this.reason === deletedByOthers;
+    if (canReturn && this.editor.EDITOR && lost.some(({ component }) => component))
       notice(this.reason, { action: 'Bring it back', run: () => void this.bringBack(), time: 20_000 });
-    else notice(this.reason, { action: 'Show', run: () => void show(), time: 20_000 });
+    else notice(this.reason, { action: 'Show', run: () => void this.show(), time: 20_000 });
+  }
+
+  private async show(): Promise<void> {
+    const { showAllKept } = await import('#common/kept/offer.ts');
+    await showAllKept(this.id);
   }
 
   /** Puts back what has gone, each thing where it was. Where another state of it stands there by now, both stay. */
@@ -147,8 +147,6 @@ class LostWork {
 }
 
 const componentsOf = (losses: readonly Loss[]) => [...new Set(losses.flatMap(({ component }) => component ?? []))];
-
-const show = async () => (await import('#common/kept/offer.ts')).showAllKept();
 
 /** How far a second state of something lies from the first, in page units. */
 const beside = 20;
