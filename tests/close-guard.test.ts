@@ -50,6 +50,9 @@ test('logging out waits for the answer about unsaved work, and after Cancel the 
   await cutOff(editor);
   await draw();
   logOut().catch(() => {});
+  await editor.getByText('Project is not saved.').waitFor();
+  // Who presses the window's X meanwhile is asked nothing else, and the answer is that to the logging out.
+  await closeWindow(editor);
   await editor.getByRole('button', { name: 'Close', exact: true }).click();
   await dashboard.getByText('This computer holds work that was never saved.').waitFor();
   await dashboard.getByRole('button', { name: 'Log out' }).click();

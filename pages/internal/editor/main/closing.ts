@@ -1,13 +1,15 @@
 import { guardClose, shell } from '#common/shell.ts';
 import { putUnfinishedAside } from '#common/unfinished.ts';
-import { alert } from '#common/widgets/questions.ts';
+import { alert, confirm } from '#common/widgets/questions.ts';
 import { isWorkspacePage } from '#subjects/workspaces/layout.ts';
+import { notSaved } from '../canvas/project/leaving.ts';
 import type { QZ_Main } from './QZ_Main.ts';
 
 /** The project lacks something. */
 let isArmed = false;
 const goodbye = new AbortController();
-let isClosePromptShown = false;
+/** What the window is being asked, until its user has answered. */
+let asked: Promise<boolean> | undefined;
 
 /** The window closes, or gives way to the dashboard, only when the user knows what is lost. */
 export const closingOperations = {
@@ -44,13 +46,19 @@ export const closingOperations = {
     goodbye.abort();
   },
 
-  /** Further requests to close, while the question is on the screen, change nothing. */
-  async mayClose(): Promise<boolean> {
-    if (isClosePromptShown) return false;
-    isClosePromptShown = true;
-    const closes = await this.editorController.mayLeave(true);
-    isClosePromptShown = false;
-    return closes;
+  /** Further requests to close, while the question is on the screen, change nothing: its answer is theirs, too. */
+  mayClose(): Promise<boolean> {
+    asked ??= this.editorController
+      .mayLeave(true)
+      .catch((error) => {
+        // Nobody knows what is stored, and a window that never closes would be no better.
+        reportError(error);
+        return confirm(notSaved, { action: 'Close', danger: true });
+      })
+      .finally(() => {
+        asked = undefined;
+      });
+    return asked;
   },
 
   /** Leaves the project for the dashboard. */

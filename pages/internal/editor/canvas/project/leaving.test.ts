@@ -1,8 +1,9 @@
 import { html } from 'lit';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { joinUnfinished } from '#common/unfinished.ts';
 import { openDialog } from '#common/widgets/dialog.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 
 test('whoever leaves has what they write stored, and hears what would still be lost', async () => {
@@ -21,6 +22,26 @@ test('whoever leaves has what they write stored, and hears what would still be l
   expect([await editor.mayLeave(), stored.length]).toEqual([true, 2]);
   end.abort();
   expect([await editor.mayLeave(), stored.length]).toEqual([true, 2]);
+});
+
+test('whoever leaves for another place hears of pictures on their way first, and with them of what is unsaved', async () => {
+  const { editor } = await openTestEditor({ a: '<component type="Page"><children></children></component>' });
+  Object.assign(editor, { saveWork: async () => {}, keepDrafts: async () => {} });
+  qz_main.imageController = { fileUploadInProgress: true } as never;
+  onTestFinished(() => {
+    qz_main.imageController = undefined;
+  });
+  QZ_ChangeManager.CHANGED(true);
+  for (const [isClosing, question, detail] of [
+    [false, 'Image uploading in progress. Exit project?', 'The project has unsaved changes.'],
+    [true, 'Project is not saved. Do you want to close window?', 'Image uploading in progress.'],
+  ] as const) {
+    const leaving = editor.mayLeave(isClosing);
+    const dialog = page.getByRole('alertdialog', { name: question });
+    await expect.element(dialog.getByText(detail)).toBeVisible();
+    await dialog.getByRole('button', { name: 'Cancel' }).click();
+    expect(await leaving).toBe(false);
+  }
 });
 
 test('Ctrl+S stores what somebody writes, in a dialog too, and names what only they can finish', async () => {

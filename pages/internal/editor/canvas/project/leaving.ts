@@ -6,6 +6,8 @@ import { askToSave, confirm } from '#common/widgets/questions.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { EditorController } from '../EditorController.ts';
 
+export const notSaved = 'Project is not saved. Do you want to close window?';
+
 const longestGeneration = 15 * 60 * 1000;
 
 /** How long a closing window waits for a network that hangs, in milliseconds: the work lies on this machine too. */
@@ -84,9 +86,12 @@ async function finishAndAsk(editor: EditorController, isClosing: boolean): Promi
   else await whileServiceAnswers(editor.saveWork().then(() => editor.askForPictures()));
   const { losses, isUnsaved, comesBack } = editor;
   if (!isUnsaved && losses.length === 0) return true;
-  const unsaved = isClosing ? 'Project is not saved. Do you want to close window?' : 'Exit project with unsaved changes?';
-  const question = isUnsaved ? unsaved : `${losses.join(' ')} ${isClosing ? 'Do you want to close window?' : 'Exit project?'}`;
-  const detail = (isUnsaved && [...losses, comesBack ?? ''].join(' ').trim()) || undefined;
+  const unsaved = isClosing ? notSaved : 'Exit project with unsaved changes?';
+  // Whoever goes elsewhere hears of pictures on their way first.
+  const isOfProject = isUnsaved && (isClosing || !qz_main.imageController?.fileUploadInProgress);
+  const question = isOfProject ? unsaved : `${losses.join(' ')} ${isClosing ? 'Do you want to close window?' : 'Exit project?'}`;
+  const others = isOfProject ? losses : ['The project has unsaved changes.'];
+  const detail = (isUnsaved && [...others, comesBack ?? ''].join(' ').trim()) || undefined;
   if (isUnsaved && qz_main.FILEMODE) return mayLeaveFile(editor, question, detail);
   const leaves = await confirm(question, { action: isClosing ? 'Close' : 'Exit', danger: true, detail });
   if (leaves) await editor.keepDrafts();
