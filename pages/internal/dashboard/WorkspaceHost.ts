@@ -22,7 +22,7 @@ export class WorkspaceHost {
     if (!landing) return false;
     this.offersNewLayout = landing.layout !== 'new';
     this.main.redraw();
-    const open = (await shell.listWindows()).find(({ page }) => isWorkspacePage(page));
+    const open = await findWorkspaceWindow();
     if (this.offersNewLayout) {
       // The window may have closed by itself.
       if (open) await shell.closeWindow(open.id).catch(() => {});
@@ -40,6 +40,11 @@ export class WorkspaceHost {
     if (address) await shell.setWindowBounds({ state: 'maximized' }).catch(reportError);
     if (address) location.replace(spaceid && !this.isSwitching ? `${address}#/space/${spaceid}` : address);
     return Boolean(address);
+  }
+
+  /** Whether the workspace window asks in the place of this one: it follows the updater itself. */
+  async notifyUpdate(): Promise<boolean> {
+    return (await findWorkspaceWindow()) !== undefined;
   }
 
   async switchToNewLayout(): Promise<void> {
@@ -69,3 +74,5 @@ export class WorkspaceHost {
     </div>`;
   }
 }
+
+const findWorkspaceWindow = async () => (await shell.listWindows()).find(({ page }) => isWorkspacePage(page));

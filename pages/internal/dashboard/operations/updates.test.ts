@@ -7,13 +7,19 @@ import { QZ_Main } from '../QZ_Main.ts';
 
 const ready = { status: 'downloaded', version: '2.1', currentVersion: '' } as UpdateState;
 const opened = vi.fn();
+const listWindows = vi.fn();
 let main: QZ_Main;
 
 beforeEach(() => {
   main = new QZ_Main();
   globalThis.qz_main = {} as never;
   opened.mockClear();
-  Object.assign(shell, { openInSystemBrowser: opened, 'qz-autoupdate-install': async () => ({ started: false, error: 'blocked' }) });
+  listWindows.mockResolvedValue([]);
+  Object.assign(shell, {
+    listWindows,
+    openInSystemBrowser: opened,
+    'qz-autoupdate-install': async () => ({ started: false, error: 'blocked' }),
+  });
   Object.assign(shared.release, {
     version: '2.0',
     arch: 'arm64',
@@ -50,4 +56,13 @@ test('nothing is said offline or without a feed', async () => {
   await main.applyAutoUpdateState({ ...ready, status: 'error' });
   expect(fetched).toHaveBeenCalledOnce();
   expect(isDialogOpen()).toBe(false);
+});
+
+test('the workspace window asks in the place of the dashboard', async () => {
+  listWindows.mockResolvedValue([{ id: '2', title: 'Plan', page: 'editor.html?id=4&workspace=true' }]);
+  vi.spyOn(globalThis, 'fetch').mockResolvedValue(Response.json({ 'linux-arm64-prod': { version: '2.1' } }));
+  shared.release.platform = 'linux';
+  await main.applyAutoUpdateState(ready);
+  await main.applyAutoUpdateState({ ...ready, status: 'error' });
+  expect([isDialogOpen(), main.updates.warnedOf]).toEqual([false, '2.1']);
 });

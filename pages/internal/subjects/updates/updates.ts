@@ -34,6 +34,7 @@ export const updateNoticeOperations = {
   async showUpdateReady(newVersion: string, currentVersion: string): Promise<void> {
     if (this.updates.updateReadyShown) return;
     this.updates.updateReadyShown = true;
+    if (await this.workspaceHost?.notifyUpdate()) return;
     const installed = currentVersion || shared.release.version;
     const { UpdatePrompt } = await import('./UpdatePrompt.ts');
     closeDialogs();
@@ -74,6 +75,7 @@ export const updateNoticeOperations = {
     const latest = findFeedEntry(feed, release)?.version ?? '';
     if (!isNewerVersion(latest, release.version) || this.updates.warnedOf === latest || this.updates.prompt?.isOpen) return;
     this.updates.warnedOf = latest;
+    if (await this.workspaceHost?.notifyUpdate()) return;
     const { UpdatePrompt } = await import('./UpdatePrompt.ts');
     new UpdatePrompt(this, 'outdated', release.version, latest);
   },
@@ -86,6 +88,8 @@ export const updateNoticeOperations = {
 class WatcherState {
   readonly OFFLINE: boolean = false;
   readonly updates = new UpdateNews();
+  /** The dashboard asks nothing while the workspace window does. */
+  readonly workspaceHost?: { notifyUpdate(): Promise<boolean> };
 
   constructor(readonly lifetime: AbortSignal) {}
 }
