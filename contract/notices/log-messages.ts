@@ -40,6 +40,8 @@ const messages = {
   'ADD-MENTION': ({ item, words }) => `Mentioned you on ${item}${words}`,
   'DESIGNFILE-COMMENT-ADD': ({ item, words }) => `Commented on ${item}${words}`,
   'DESIGNFILE-COMMENT-ADDREPLY': ({ item, words }) => `Replied to a comment on ${item}${words}`,
+  // What any power-up tells goes by the name of the first that did.
+  'ZOOMMEETING-CREATE': ({ item, words }) => `Sent a message from a power-up on ${item}${words}`,
   'ADD-PINPOWERUP': ({ item, space }) => `Pinned ${item} to ${space}`,
   UNPINPOWERUP: ({ item, space }) => `Unpinned ${item} from ${space}`,
 } satisfies Record<string, (names: Names) => string>;

@@ -32,7 +32,7 @@ export function writeLog({ space, project }: Subject, logcmd: string, given: Log
   if (logcmd.endsWith('RENAMED')) Object.assign(logdata, { oldtitle: short(given.oldtitle), newtitle: (project ?? space)?.title });
   if (given.pageid) logdata.pageid = short(given.pageid);
   if (given.feedbackid) logdata.feedbackid = short(given.feedbackid);
-  if (/COMMENT|MENTION/.test(logcmd)) logdata.words = short(given.words);
+  if (/COMMENT|MENTION|MEETING/.test(logcmd)) logdata.words = short(given.words);
   const message = getLogMessage(logcmd, logdata);
   return message ? { logcmd, logdata, message } : undefined;
 }
@@ -66,6 +66,7 @@ const neededRoles: Partial<Record<LogType, Role>> = {
   'ADD-FLOW': 'Editor',
   'ADD-DOC': 'Editor',
   'PROJECT-RENAMED': 'Editor',
+  'ZOOMMEETING-CREATE': 'Editor',
   'ADD-PINPOWERUP': 'Editor',
   UNPINPOWERUP: 'Editor',
 };

@@ -79,6 +79,7 @@ test.each([
   { logcmd: 'ADD-MENTION', read: 'Mentioned you on “Plan”' },
   { logcmd: 'ADD-COMMENT', read: 'Commented on “Plan”' },
   { logcmd: 'ADD-COMMENT-REPLY', read: 'Replied to a comment on “Plan”' },
+  { logcmd: 'ZOOMMEETING-CREATE', read: 'Sent a message from a power-up on “Plan”' },
   { logcmd: 'DESIGNFILE-COMMENT-ADD', read: 'Commented on “Plan”' },
   { logcmd: 'DESIGNFILE-COMMENT-ADDREPLY', read: 'Replied to a comment on “Plan”' },
 ])('the alert of $logcmd has the words', async ({ logcmd, read }) => {

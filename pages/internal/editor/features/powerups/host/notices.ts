@@ -2,6 +2,7 @@ import { QZ_PowerupManager, QZ_ProjectManager } from '#common/managers.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { QZ_Project } from '#common/records/QZ_Project.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
+import { truncateMessage } from '#common/utils/text.ts';
 import { alert } from '#common/widgets/questions.ts';
 import { getLogMessage } from '#contract/notices/log-messages.ts';
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
@@ -12,13 +13,17 @@ const longestNotice = 500;
 /** Answers the calls with which a power-up tells others something, or puts it into the workspace of the project. */
 export const noticeAnswers = {
   /** The command of a page is a word among its data: what the room does is never its choice. */
-  async sendPowerupNotification({ powerup }: Asking, record: object): Promise<unknown> {
+  async sendPowerupNotification({ project, powerup }: Asking, record: object): Promise<unknown> {
     const [command, messageStr] = [textIn(record, 'cmd'), textIn(record, 'messageStr').slice(0, longestNotice)];
     const data = { ...record, id: powerup.id };
     const { rtc } = qz_main;
     rtc?.send('powerupNotification', { powerupId: powerup.id, powerupName: powerup.name, messageStr, data, ...rtc.senderFields });
     const collaborators = (await qz_main.editorNotices?.getCollaborators()) ?? [];
-    qz_main.editorNotices?.powerupSync(command, { collaborators, messageStr });
+    const logcmd = 'ZOOMMEETING-CREATE';
+    const logdata = { projectid: project.id, projectname: project.title, words: truncateMessage(messageStr, 80) };
+    const message = getLogMessage(logcmd, logdata);
+    qz_main.editorNotices?.powerupSync(command, { collaborators, messageStr: message, logcmd, logdata });
+    qz_main.logController?.logSpaceAction(logcmd, message, logdata, collaborators);
     return succeed();
   },
 
