@@ -37,6 +37,9 @@ export interface ClipRow {
 /** In milliseconds: how often a window says that it still brings its clips. */
 const stayEvery = 60_000;
 
+/** In milliseconds: the next clips have their turn then, though these may still come. */
+const longestImport = 300_000;
+
 /** The clips that wait for the user, in the bar of a window and on a card below it. One in each window. */
 export class QZ_ClipBoxController {
   installed = false;
@@ -193,8 +196,11 @@ export class QZ_ClipBoxController {
       const clips = group.map(({ clip }) => clip);
       const prompt = [...new Set(clips.map(({ prompt }) => prompt).filter(Boolean))].join('\n');
       const target = this.options.targets[group[0]?.target ?? ''];
-      const brought = await target?.bring({ clips, source, images, sketchy, prompt }).catch(tellProblem);
-      if (brought && brought.length > 0) await QZ_Snipjar.remove(brought.map(({ uid }) => uid)).catch(() => {});
+      const bring = async () => {
+        const brought = await target?.bring({ clips, source, images, sketchy, prompt }).catch(tellProblem);
+        if (brought && brought.length > 0) await QZ_Snipjar.remove(brought.map(({ uid }) => uid)).catch(() => {});
+      };
+      await Promise.race([bring(), new Promise((resolve) => setTimeout(resolve, longestImport))]);
     }
   }
 
