@@ -50,8 +50,10 @@ export class SidebarAlerts extends SharingAlerts {
 
   /** The desktop hears it from the workspace window alone, however many others there are. */
   protected async notifyAlert(alert: QZ_LogShared): Promise<void> {
-    const { creator, creatorName, logMessage } = alert;
-    if (!creator) return;
+    const { creator, creatorName, logMessage, projectid } = alert;
+    // Whoever looks at the board sees there what others do.
+    const isSeen = projectid?.split(pageMark)[0] === this.sidebar.openId && document.hasFocus();
+    if (!creator || isSeen) return;
     const body = (new DOMParser().parseFromString(logMessage, 'text/html').body.textContent ?? '').replace(/\s+/g, ' ').trim();
     const open = () => this.open(alert);
     if (qz_main.WORKSPACE_WINDOW && !document.hasFocus()) void qz_main.rtc?.showNotification(creator, creatorName || creator, body, open);

@@ -397,3 +397,28 @@ test('the rows of live meetings go on to the next page, but for that of its own 
   history.replaceState(null, '', address);
   expect([hasCopy, copied, rows()]).toEqual([true, ['other'], ['other']]);
 });
+
+test('what others do is told beside the work, but not about the board that its user looks at', async () => {
+  const { sidebar } = await openSidebar();
+  const showChatToast = vi.fn();
+  vi.spyOn(sidebar.editor, 'use').mockResolvedValue({ showChatToast } as never);
+  const hasFocus = vi.spyOn(document, 'hasFocus');
+  onTestFinished(() => void vi.restoreAllMocks());
+  for (const [projectid, isFocused] of [
+    [sidebar.openId, true],
+    [sidebar.openId, false],
+    ['another', true],
+  ] as const) {
+    hasFocus.mockReturnValue(isFocused);
+    const message = `${projectid} ${isFocused}`;
+    sidebar.alerts.receive({
+      cmd: 'addComment',
+      sender: 'grace@example.com',
+      message,
+      logcmd: 'ADD-COMMENT',
+      logdata: { projectid },
+    } as never);
+  }
+  await expect.poll(() => showChatToast.mock.calls.map(([, , body]) => body)).toEqual([`${sidebar.openId} false`, 'another true']);
+  expect(sidebar.alerts.unreadItems).toBe(3);
+});
