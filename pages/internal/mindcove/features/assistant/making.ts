@@ -13,8 +13,9 @@ export async function makeInSight(
   const show = (done: number) => {
     told?.(done);
     render(
-      html`<div id="qzMultiBoardBanner" role="status">
-        <i class="qz-spinner"></i><span>Making “${batch.title}”: ${done} of ${batch.items.length}</span>
+      html`<div id="qzMultiBoardBanner" class="qzNetworkSyncMsg" role="status">
+        <i class="qz-spinner"></i><span>Agent is adding components</span>
+        <small class="qz-quiet">${done} of ${batch.items.length}</small>
         ${toolButton('Cancel', 'x', () => cancel.abort())}
       </div>`,
       mask,
