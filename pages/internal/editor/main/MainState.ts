@@ -15,8 +15,6 @@ export class MainState {
   VIEWER = false;
   /** The window is never seen: it makes pictures of pages. */
   RENDER = false;
-  /** The window shows a stored revision. */
-  REVISION = false;
   PUBLIC = false;
   /** Changes are suggestions: they are neither saved nor sent. */
   SUGGESTMODE = false;

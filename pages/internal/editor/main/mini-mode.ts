@@ -8,7 +8,7 @@ export const miniModeOperations = {
   get canSwitchMiniMode(): boolean {
     const { hasMiniMode, DOCMODE_SELECT, CURRENTMODE, SPECMODE, SELECTMODE } = this.editorController;
     const isBusy = DOCMODE_SELECT || CURRENTMODE || SPECMODE || SELECTMODE;
-    return hasMiniMode && !this.REVISION && !this.RENDER && !isBusy;
+    return hasMiniMode && !this.RENDER && !isBusy;
   },
 
   openMiniMode(): void {

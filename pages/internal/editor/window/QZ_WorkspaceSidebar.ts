@@ -18,8 +18,8 @@ export const QZ_WorkspaceSidebar = {
 
   /** The new layout is on, and this is a window in which its user works. */
   isEnabled(): boolean {
-    const { PUBLIC, RENDER, REVISION, WORKSPACE_WINDOW } = qz_main;
-    if (PUBLIC || RENDER || REVISION || globalThis.QZ_ISMAS || !QZ_UserSession.isSignedIn()) return false;
+    const { PUBLIC, RENDER, WORKSPACE_WINDOW } = qz_main;
+    if (PUBLIC || RENDER || globalThis.QZ_ISMAS || !QZ_UserSession.isSignedIn()) return false;
     return WORKSPACE_WINDOW || knownLayout().layout === 'new';
   },
 

@@ -22,7 +22,7 @@ export function projectTitle(editor: EditorController): unknown {
     ${
       projectObj
         ? html`<button class="qz-btn is-plain" title="${projectObj.title} / ${page?.pageName}" aria-haspopup="menu" @click=${menu}>
-              <span class="qz-clip editor-title">${qz_main.REVISION ? 'Revision Preview' : projectObj.title}</span>${icon('chevron-down')}
+              <span class="qz-clip editor-title">${projectObj.title}</span>${icon('chevron-down')}
             </button>
             ${isPrivate(projectObj) ? html`<span class="qz-tag" title="Only you can open this project">${icon('lock')} Private</span>` : nothing}`
         : nothing

@@ -18,7 +18,7 @@ export function boardTitle(editor: BoardController): unknown {
   if (qz_main.PUBLIC) return publicTitle(editor);
   const back = homeButton();
   if (!editor.projectObj) return back;
-  const title = qz_main.REVISION ? 'Revision preview' : editor.projectObj.title;
+  const { title } = editor.projectObj;
   const name = html`<span class="qz-clip">${title}</span>`;
   const home = homeOf(editor);
   const menu = ({ currentTarget }: Event) => {

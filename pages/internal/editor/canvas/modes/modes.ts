@@ -118,7 +118,7 @@ export const modeOperations = {
 
   /** Leaves pick, comment and documents modes. */
   clearModes(): void {
-    if (this.RENDER || qz_main.REVISION) return;
+    if (this.RENDER) return;
     this.disableSelectMode();
     const left = this.CURRENTMODE;
     if (left !== 'comment' && left !== 'docs') return;

@@ -24,7 +24,7 @@ const pause = 500;
 export const autoSaveOperations = {
   /** Starts the timers once. */
   startAutoSave(): void {
-    if (this.autoSaveStarted || this.RENDER || qz_main.REVISION) return;
+    if (this.autoSaveStarted || this.RENDER) return;
     this.autoSaveStarted = true;
     repeatAtRest(this.revisionTime, () => this.autoSaveRevisionFunc(), this.lifetime);
     repeatAtRest(this.autoSaveTime, () => this.autoSaveFunc(), this.lifetime);

@@ -117,8 +117,8 @@ export async function awaitDrafts(editor: EditorController): Promise<void> {
 
 /** Who may only look now finds in the drawer what they could not save before. The drafts wait on: the right may come back. */
 async function offerDrafts(editor: EditorController): Promise<void> {
-  const { rtc, VIEWER, REVISION } = qz_main;
-  if (!rtc || VIEWER || REVISION) return;
+  const { rtc, VIEWER } = qz_main;
+  if (!rtc || VIEWER) return;
   // The window before this one may still be closing.
   const drafts = await openDrafts(QZ_UserSession.getUser().username, editor.projectObj?.id ?? '', true);
   for (const draft of drafts?.left.values() ?? []) {

@@ -40,7 +40,7 @@ export const sidePanelOperations = {
   /** Opens the panel that was open last. */
   showNavBar(): void {
     this.disableSelectMode();
-    if (!qz_main.REVISION && !this.RENDER) this.openNavBarContent(this.lastNavBar);
+    if (!this.RENDER) this.openNavBarContent(this.lastNavBar);
   },
 
   /** Only the rail stays. */

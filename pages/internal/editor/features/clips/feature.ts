@@ -20,8 +20,8 @@ export const clips: Feature = {
   },
   async start(editor) {
     await afterPaint();
-    const { PUBLIC, OFFLINE, RENDER, REVISION, READMODE } = qz_main;
-    if (PUBLIC || OFFLINE || RENDER || REVISION || READMODE || !QZ_UserSession.getUser().username) return;
+    const { PUBLIC, OFFLINE, RENDER, READMODE } = qz_main;
+    if (PUBLIC || OFFLINE || RENDER || READMODE || !QZ_UserSession.getUser().username) return;
     const { startTray } = await import('./start-tray.ts');
     await startTray(editor, check);
   },

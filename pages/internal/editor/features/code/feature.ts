@@ -5,7 +5,7 @@ import { Lazy } from '../Lazy.ts';
 
 const controller = new Lazy('buildController', async () => (await import('./BuildController.ts')).BuildController);
 
-const isOffered = () => !qz_main.FILEMODE && !qz_main.PUBLIC && !qz_main.REVISION;
+const isOffered = () => !qz_main.FILEMODE && !qz_main.PUBLIC;
 const refresh = () => qz_main.buildController?.refresh();
 
 /** Pages, and parts of them, as the source code that the AI writes. */

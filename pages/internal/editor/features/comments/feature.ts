@@ -65,6 +65,6 @@ function toggleComments(editor: EditorController): unknown {
 }
 
 export function hasComments(): boolean {
-  const { FILEMODE, RENDER, REVISION, PUBLIC, editorController } = qz_main;
-  return !FILEMODE && !RENDER && !REVISION && !(PUBLIC && !editorController?.projectObj?.enableComments);
+  const { FILEMODE, RENDER, PUBLIC, editorController } = qz_main;
+  return !FILEMODE && !RENDER && !(PUBLIC && !editorController?.projectObj?.enableComments);
 }

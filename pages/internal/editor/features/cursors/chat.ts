@@ -14,7 +14,7 @@ const chatDuration = (text: string) => 4000 + 60 * text.length;
 export const chatOperations = {
   /** False when it cannot open here. */
   openChat(): boolean {
-    const isAside = qz_main.PUBLIC || qz_main.RENDER || qz_main.REVISION || qz_main.SUGGESTMODE || this.isFollower;
+    const isAside = qz_main.PUBLIC || qz_main.RENDER || qz_main.SUGGESTMODE || this.isFollower;
     if (this.chatOpen || isAside || !this.displayCursors || !qz_main.rtc?.isShared || !this.lastPagePoint) return false;
     const { chatBox, chatMaxLength: maxLength } = this;
     const input = Object.assign(document.createElement('input'), {

@@ -10,8 +10,7 @@ const openMenu = controller.run((exports, button: HTMLElement) => exports.openEx
 const exportPage = controller.run((exports) => exports.exportWireframe());
 const exportSelected = controller.run((exports) => exports.exportSelection());
 
-const isOffered = ({ projectObj, pageloaded }: EditorController) =>
-  pageloaded && !qz_main.REVISION && !(qz_main.PUBLIC && !projectObj?.enableExport);
+const isOffered = ({ projectObj, pageloaded }: EditorController) => pageloaded && !(qz_main.PUBLIC && !projectObj?.enableExport);
 
 /** Pages and selections leave the project as pictures, documents, project files and Figma nodes. */
 export const exporting: Feature = {

@@ -20,15 +20,7 @@ export type OverviewType = keyof typeof views;
 export const overviewOperations = {
   /** Opens the overview with the view that it had last, unless `isForced`. A file has no pictures, and so no overview. */
   async openPageGrid(type: string, { isForced = false } = {}): Promise<void> {
-    if (
-      this.overview ||
-      qz_main.IDEAMODE ||
-      qz_main.REVISION ||
-      qz_main.SUGGESTMODE ||
-      qz_main.FILEMODE ||
-      this.editor.CURRENTMODE === 'docs'
-    )
-      return;
+    if (this.overview || qz_main.IDEAMODE || qz_main.SUGGESTMODE || qz_main.FILEMODE || this.editor.CURRENTMODE === 'docs') return;
     // Pictures show what is saved.
     void this.editor.saveProject();
     const asked = type === 'sitemap' || type === 'workflow' ? type : 'grid';

@@ -157,7 +157,7 @@ export class PreviewController {
   /** Paints where the links are: for a moment, or with `noauto` until `hideLinkHighlights`. */
   showLinkHighlights(noauto = false): void {
     this.hideLinkHighlights();
-    if (!this.isPlaying || qz_main.REVISION || qz_main.exportController?.dialog || !(noauto || this.showLinks)) return;
+    if (!this.isPlaying || qz_main.exportController?.dialog || !(noauto || this.showLinks)) return;
     this.highlightViewerLinks = linksOn(this.editor).map(({ box }) => this.mark(box, 'is-link'));
     if (!noauto) this.flashTimer = window.setTimeout(() => this.hideLinkHighlights(), flashTime);
   }

@@ -22,7 +22,7 @@ export const trash: Feature = {
   notOffline: true,
   menus: {
     project(editor) {
-      const isListed = !qz_main.FILEMODE && !qz_main.PUBLIC && !qz_main.REVISION;
+      const isListed = !qz_main.FILEMODE && !qz_main.PUBLIC;
       const isOwned = /^(Owner|Admin)$/.test(editor.projectObj?.permissionType ?? '');
       return [
         isListed &&

@@ -93,7 +93,7 @@ export const workspaceBar: Feature = {
 
 function spaceOf({ projectObj }: EditorController): string {
   const { spaceId = '' } = projectObj ?? {};
-  return qz_main.rtc && !qz_main.REVISION && spaceId !== 'default' ? spaceId : '';
+  return qz_main.rtc && spaceId !== 'default' ? spaceId : '';
 }
 
 function privateTag(): unknown {

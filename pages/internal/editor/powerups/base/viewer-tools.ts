@@ -13,6 +13,6 @@ export function viewerTools(
 
 /** Whether a drawing itself offers its export, to those who only look. Editors of a locked page keep their toolbars. */
 export function offersExport({ isReadonly, isPicture, editor }: Pick<PowerUp, 'isReadonly' | 'isPicture' | 'editor'>): boolean {
-  if (!isReadonly || isPicture || qz_main.REVISION) return false;
+  if (!isReadonly || isPicture) return false;
   return qz_main.PUBLIC ? editor.projectObj?.enableExport === true : editor.VIEWER === true;
 }

@@ -15,7 +15,7 @@ export const ownAgent: Feature = {
     if (EDITOR && qz_main.AIMODESHOT?.dialog === 'localagent') connect();
   },
   start() {
-    if (qz_main.RENDER || qz_main.PUBLIC || qz_main.REVISION) return;
+    if (qz_main.RENDER || qz_main.PUBLIC) return;
     const isPaired = readStored(TOKEN_KEY) !== undefined && !readStored(OFF_KEY);
     if (qz_main.FILEMODE || isPaired) void controller.load().then((bridge) => isPaired && bridge?.autoConnect());
   },
