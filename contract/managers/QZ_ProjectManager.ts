@@ -69,6 +69,7 @@ export const QZ_ProjectManager = {
     { pageId: text.optional() },
     { takesCompressed: flag.optional() },
     { view: z.object({ x: z.number(), y: z.number(), width: z.number(), height: z.number() }).optional() },
+    { takesPatches: flag.optional() },
   ).answers<OpenProjectRecord>(),
   rename: call({ user }, { company }, { project: z.object({ id: projectId, title: text }) }).answers<'updated'>(),
   /** `packOrder` lists the palettes in their order: "featured--||--1". */
@@ -98,7 +99,10 @@ export const QZ_ProjectManager = {
   /** Stores the project XML. Only a service that numbers edits answers false, when it lacks what co-editors have done. */
   saveNew: call({ user }, { project: z.object({ id: projectId, data: longText, position }) }).answers<unknown>(),
 
-  /** Null for a page that was never saved; with a `revisionId`, the page as it was then. */
+  /**
+   * Null for a page that was never saved; with a `revisionId`, the page as it was then. A window that `takesPatches` also gets the edits that
+   * lack their whole text.
+   */
   getPageData: call(
     { user },
     { projectId },
@@ -107,6 +111,7 @@ export const QZ_ProjectManager = {
     { isPublic: flag },
     { revisionId: id.nullable() },
     { takesCompressed: flag.optional() },
+    { takesPatches: flag.optional() },
   ).answers<OpenPageRecord | null>(),
   /** Answers when the service stored it; null when the text lacks what co-editors have done, and has to be taken anew. */
   savePage: call({ user }, { page: newPage }).answers<Date | null>(),

@@ -273,3 +273,10 @@ export const editRepairs = [
   'UPDATE rooms SET removed = seq',
   'UPDATE dataName SET name = hex(randomblob(8))',
 ];
+
+/** Whether an edit of a long text was kept as its patch alone. Windows of older versions pass it over. */
+export const isWithoutWhole = (edit: Edit): boolean =>
+  edit.cmd === 'changesync' &&
+  edit.changeobj.type === 'propSingle' &&
+  edit.changeobj.patchSuffices === true &&
+  edit.changeobj.propValue === undefined;

@@ -27,6 +27,7 @@ import { reachesRole } from '../store/members.ts';
 import { feedback, generation, Ratings } from '../store/Ratings.ts';
 import { askWindow } from './ask-window.ts';
 import { checkWriter } from './commands.ts';
+import { isWithoutWhole } from './EditLog.ts';
 import { MessageLimit } from './MessageLimit.ts';
 import { changingRights, guardRights } from './rights-guard.ts';
 import { Visitors } from './Visitors.ts';
@@ -388,12 +389,6 @@ function withoutWhole(change: Change): Change | undefined {
   const { propValue: _whole, ...short } = change;
   return short;
 }
-
-const isWithoutWhole = (edit: Edit) =>
-  edit.cmd === 'changesync' &&
-  edit.changeobj.type === 'propSingle' &&
-  edit.changeobj.patchSuffices &&
-  edit.changeobj.propValue === undefined;
 
 const keptInWindow = 'The disk of the service is full. Your changes are kept here until there is room on it.';
 

@@ -368,6 +368,25 @@ test('moves that travel in one record reach a window of an older version one by 
   const missed = [1, 2].map((seq) => numbered.socket.emitWithAck('missededits', seq, numbered.writer));
   expect(await Promise.all(missed)).toEqual([{ seq: 2 }, { seq: 2, edits: [] }]);
   expect(await other.socket.emitWithAck('missededits', 1, other.writer)).toMatchObject({ edits: [{ changeobj: short }] });
+
+  // Taken anew, they have to hold it: it would save them without.
+  const open = (takesPatches: boolean) => projects.getPageData(ada, 'moves', '', 'page', false, null, false, takesPatches);
+  expect((await open(true))?.unsaved?.edits.at(-1)).toMatchObject({ changeobj: short });
+  for (const { socket } of [other, numbered])
+    socket.on('qz-save-work', (_name, { requestId }) => void socket.emit('qz-save-work-reply', { ok: true, requestId }));
+  older.disconnect();
+  let isSaved = false;
+  mover.socket.on('qz-save-work', async (_name, { requestId }) => {
+    const position = { seq: 2, writer: mover.writer, number: 2 };
+    if (isSaved) await projects.savePage(ada, { projectid: 'moves', eid: 'page', name: '', data: 'All of it', position });
+    mover.socket.emit('qz-save-work-reply', { ok: isSaved, requestId });
+  });
+  await expect(open(false)).rejects.toThrow('it is not saved yet');
+  isSaved = true;
+  const page = { data: 'All of it', unsaved: { edits: [] } };
+  expect(await open(false)).toMatchObject(page);
+  const { getProjectInfoData } = service.manager<QZ_ProjectManager>('QZ_ProjectManager', ada);
+  expect(await getProjectInfoData(ada.company, 'moves', 'page')).toMatchObject({ page });
 });
 
 test('a signal reaches the user whom it names, with what its sender may really do', async () => {

@@ -7,7 +7,7 @@ import { answer, inProject, inProjectOrPublic, type Manager, signedIn } from '..
 import type { Service } from '../../Service.ts';
 import { FrameKeys } from '../artifacts/FrameKeys.ts';
 import { checkSiteMap, readStoredSiteMap } from '../sharing/site-map.ts';
-import { readInTurn, readPageForVisitors, readPageToOpen } from './pages.ts';
+import { openPage, readPageForVisitors, readPageToOpen } from './pages.ts';
 import { toSend } from './with-text.ts';
 
 export default {
@@ -22,7 +22,7 @@ export default {
         service.projects.listDefault(user, start, length, search, label && isBuiltInLabel(label) ? label : 'all'),
       ),
       getProjectInfoData: inProjectOrPublic(
-        async (caller, project, { pageId, takesCompressed, view }) => {
+        async (caller, project, { pageId, takesCompressed, view, takesPatches }) => {
           const { service, user } = caller;
           const opened = service.projects.open(project);
           const eid = pageWith(opened, pageId);
@@ -34,7 +34,7 @@ export default {
             unsaved: service.edits.unsaved(project.id, ''),
             takesPictures: true,
             takesCompressed: true,
-            ...(eid && { page: await readInTurn(service, project, eid, user.username, open) }),
+            ...(eid && { page: await openPage(caller, project, eid, takesPatches, open) }),
           };
         },
         async (service, project, { pageId }, cookies) => {

@@ -8,6 +8,7 @@ import { answer, inProject, inProjectOrPublic, type Manager } from '../../base/m
 import { inTurns } from '../../base/one-at-a-time.ts';
 import { publicAddress } from '../../base/origins.ts';
 import { Refusal } from '../../Refusal.ts';
+import { isWithoutWhole } from '../../rooms/EditLog.ts';
 import type { Service } from '../../Service.ts';
 import { projectFolder } from '../../store/Files.ts';
 import type { VisitedProject } from '../../store/PublicLinks.ts';
@@ -26,8 +27,8 @@ export default {
   calls: {
     QZ_ProjectManager: answer(QZ_ProjectManager, {
       getPageData: inProjectOrPublic(
-        (caller, project, { eid, revisionId, takesCompressed }) =>
-          readInTurn(caller.service, project, eid, caller.user.username, () =>
+        (caller, project, { eid, revisionId, takesCompressed, takesPatches }) =>
+          openPage(caller, project, eid, takesPatches || revisionId !== null, () =>
             toSend(caller, readPageToOpen(caller, project, eid, revisionId), takesCompressed),
           ),
         (service, project, { eid }) => readPageForVisitors(service, project, eid),
@@ -84,6 +85,28 @@ function makeRoom(caller: Caller, project: ProjectRecord, eid: string, data: str
     throw new Refusal('This project is too large for the service. Empty its trash, or go on in another project.');
   gate.keepRoomForText(folder, caller, growth);
 }
+
+/**
+ * Reads a page in its turn. Windows of older versions would pass over the edits that lack their whole text, and save the page without them:
+ * for those it is saved before.
+ */
+export async function openPage(
+  { service, user }: Caller,
+  project: ProjectRecord,
+  eid: string,
+  takesPatches: boolean | undefined,
+  read: () => Promise<OpenPageRecord | null>,
+): Promise<OpenPageRecord | null> {
+  const lacksWholes = () => !takesPatches && service.edits.unsaved(project.id, eid).edits.some(isWithoutWhole);
+  // Somebody who goes on writing may be ahead of the saved text again.
+  for (let tries = 0; tries < 3 && lacksWholes(); tries++) await service.rooms.finishWork(project.id);
+  return readInTurn(service, project, eid, user.username, async () => {
+    if (lacksWholes()) throw new Refusal(newerEdits);
+    return read();
+  });
+}
+
+const newerEdits = 'Somebody has written here in a newer version of Quazel, and it is not saved yet. Try again later, or update yours.';
 
 /** Opens a page with what its editors have done since it was saved, or as it was in a revision. */
 export function readPageToOpen(

@@ -52,7 +52,7 @@ async function ask(): Promise<Asked | undefined> {
   if (next && !addressPart('page')) return takeOver(next);
   const start = checkWindowKey();
   const page = addressPart('page') ?? lastPageOf(id);
-  const answer = QZ_ProjectManager.getProjectInfoData(given.get('company') ?? '', id, page, true, firstViewport(id, page));
+  const answer = QZ_ProjectManager.getProjectInfoData(given.get('company') ?? '', id, page, true, firstViewport(id, page), true);
   const project = start.then(() => answer);
   const drafts = openDrafts(QZ_UserSession.getUser().username, id);
   for (const asked of [answer, project, drafts]) asked.catch(() => {});

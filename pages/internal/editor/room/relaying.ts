@@ -41,7 +41,8 @@ export const relayingOperations = {
   /** Fetches a page anew that somebody has saved since this window read or saved it. */
   async checkServerTimestamp(page: QZ_Page): Promise<void> {
     const { id = '', company = '' } = this.editor.projectObj ?? {};
-    const asking = QZ_ProjectManager.getPageData(QZ_UserSession.getUser(), id, company, page.eid, qz_main.PUBLIC ?? false, null, true);
+    const isPublic = qz_main.PUBLIC ?? false;
+    const asking = QZ_ProjectManager.getPageData(QZ_UserSession.getUser(), id, company, page.eid, isPublic, null, true, true);
     const [own, stored] = [Number(page.pagedata.updateDate), Number((await asking.catch(() => null))?.updateDate)];
     if (!(own > 0 && stored > own)) return;
     await this.fetchPage(page);

@@ -99,7 +99,7 @@ export class ServiceStore implements ProjectStore {
   }
 
   private async askForPage(eid: string, revision: string | null): Promise<StoredPage | null> {
-    const page = await QZ_ProjectManager.getPageData(user(), this.id, this.company, eid, qz_main.PUBLIC ?? false, revision, true);
+    const page = await QZ_ProjectManager.getPageData(user(), this.id, this.company, eid, qz_main.PUBLIC ?? false, revision, true, true);
     return page && unpacked(page);
   }
 

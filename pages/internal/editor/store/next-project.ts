@@ -98,7 +98,7 @@ const isFresh = ({ asked }: Pick<NextProject, 'asked'>) => Date.now() - asked < 
 async function ask(company: string, id: string, pageId: string, asked: number): Promise<string> {
   const { username } = QZ_UserSession.getUser();
   const [project, isLeft] = await Promise.all([
-    QZ_ProjectManager.getProjectInfoData(company, id, pageId, true, firstViewport(id, pageId)),
+    QZ_ProjectManager.getProjectInfoData(company, id, pageId, true, firstViewport(id, pageId), true),
     hasProjectDrafts(username, id).catch(() => true),
   ]);
   // `unsaved` comes with numbered edits. Without these nobody could tell the next page what it has missed.
