@@ -280,6 +280,8 @@ test('however often the service is killed during a run, it ends with one board',
 
 async function textOf(projects: QZ_ProjectManager, app: Application, id: string): Promise<string> {
   const { user } = app;
-  const pages = await projects.getOrphanedPages(user as never, id, user?.company ?? '', false, []);
-  return pages.map(({ data }) => data).join('');
+  const company = user?.company ?? '';
+  const listed = await projects.getOrphanedPages(user as never, id, company, false, []);
+  const pages = await Promise.all(listed.map(({ eid }) => projects.getPageData(user as never, id, company, eid, false, null)));
+  return pages.map((page) => page?.data).join('');
 }

@@ -95,7 +95,9 @@ test.each(people)('whatever $who calls, nothing changes that is not theirs to ch
       trash: await projects.listDeletedPages(user, user.company, project.id),
       unsaved: unsaved?.edits.filter(({ cmd }) => (siteMapEdits as readonly string[]).includes(cmd)),
     };
-    return role === 'Editor' ? siteMap : { ...siteMap, title, data, unsaved, texts: stored.map(({ data }) => data) };
+    if (role === 'Editor') return siteMap;
+    const pages = stored.map(({ eid }) => projects.getPageData(user, project.id, user.company, eid, false, null));
+    return { ...siteMap, title, data, unsaved, texts: (await Promise.all(pages)).map((page) => page?.data) };
   };
   const before = await state();
 

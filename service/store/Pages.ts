@@ -18,18 +18,25 @@ export class Pages {
     return this.#list(project, 'deleteDate IS NULL');
   }
 
-  /** Of very long ones the newest: the others are listed when those have their place. */
+  /** Without their texts: windows fetch these once they show the pages. */
   listOrphaned(project: ProjectRecord, knownIds: string[]): PageRecord[] {
-    return this.#listNewest(project, 'deleteDate IS NULL AND eid NOT IN (SELECT value FROM json_each(?))', JSON.stringify(knownIds));
+    return this.#listWithoutText(project, 'deleteDate IS NULL', knownIds);
   }
 
   /** Where they are very long, only the newest come with their texts. */
   listDeleted(project: ProjectRecord): PageRecord[] {
-    const newest = this.#listNewest(project, 'deleteDate IS NOT NULL');
-    const others = `SELECT eid, name, '' AS data, updateDate, deletedBy, deleteDate FROM pages
-      WHERE projectid = ? AND deleteDate IS NOT NULL AND eid NOT IN (SELECT value FROM json_each(?)) ORDER BY rowid`;
-    const rows = this.database.all<PageRow>(others, project.id, JSON.stringify(newest.map(({ eid }) => eid)));
-    return [...newest, ...rows.map((row) => ({ ...recordOf(project, row), isWithoutText: true }))];
+    const sql = 'SELECT eid, octet_length(data) AS size FROM pages WHERE projectid = ? AND deleteDate IS NOT NULL ORDER BY deleteDate DESC';
+    let size = 0;
+    const newest: string[] = [];
+    for (const row of this.database.all<{ eid: string; size: number }>(sql, project.id)) {
+      size += row.size;
+      if (size <= mostListed) newest.push(row.eid);
+    }
+    const others = this.#listWithoutText(project, 'deleteDate IS NOT NULL', newest);
+    return [
+      ...this.#list(project, 'eid IN (SELECT value FROM json_each(?))', JSON.stringify(newest)),
+      ...others.map((page) => ({ ...page, isWithoutText: true })),
+    ];
   }
 
   /** In bytes: the text of a page, or of all pages with those in the trash. */
@@ -113,16 +120,11 @@ export class Pages {
     this.database.run('UPDATE pages SET pictureDate = ? WHERE projectid = ? AND eid = ?', Date.now(), project.id, eid);
   }
 
-  /** One answer with all that a project has ever held would take the memory and the time of everybody. */
-  #listNewest(project: ProjectRecord, condition: string, ...values: unknown[]): PageRecord[] {
-    const sql = `SELECT eid, octet_length(data) AS size FROM pages WHERE projectid = ? AND ${condition} ORDER BY coalesce(deleteDate, updateDate) DESC`;
-    let size = 0;
-    const eids: string[] = [];
-    for (const row of this.database.all<{ eid: string; size: number }>(sql, project.id, ...values)) {
-      if (size < mostListed) eids.push(row.eid);
-      size += row.size;
-    }
-    return this.#list(project, 'eid IN (SELECT value FROM json_each(?))', JSON.stringify(eids));
+  /** All but those with the given ids. */
+  #listWithoutText(project: ProjectRecord, condition: string, ids: string[]): PageRecord[] {
+    const sql = `SELECT eid, name, '' AS data, updateDate, deletedBy, deleteDate FROM pages
+      WHERE projectid = ? AND ${condition} AND eid NOT IN (SELECT value FROM json_each(?)) ORDER BY rowid`;
+    return this.database.all<PageRow>(sql, project.id, JSON.stringify(ids)).map((row) => recordOf(project, row));
   }
 
   #list(project: ProjectRecord, condition: string, ...values: unknown[]): PageRecord[] {

@@ -124,10 +124,12 @@ test.each([
 test('a trash with very long pages is listed whole, and only the newest come with their texts', async () => {
   const projectid = await newProject();
   const compressedData = gzipSync('a'.repeat(2 ** 24), { level: 1 }).toString('base64');
-  for (const eid of ['a', 'b', 'c']) {
-    await projects.savePage(ada, { eid, name: eid, projectid, data: '', compressedData });
-    await projects.deletePage(ada, { eid, name: eid, projectid });
-  }
+  const eids = ['a', 'b', 'c'];
+  for (const eid of eids) await projects.savePage(ada, { eid, name: eid, projectid, data: '', compressedData });
+  // Of those that the project has lost none may be missing.
+  const lost = await projects.getOrphanedPages(ada, projectid, '', false, []);
+  expect(lost.map(({ eid }) => eid)).toEqual(eids);
+  for (const eid of eids) await projects.deletePage(ada, { eid, name: eid, projectid });
   const listed = await projects.listDeletedPages(ada, '', projectid);
   expect(listed.map(({ isWithoutText = false, data }) => [isWithoutText, data.length])).toEqual([
     [false, 2 ** 24],

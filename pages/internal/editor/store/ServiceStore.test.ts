@@ -48,3 +48,14 @@ test('a page that came with the project is asked for again when another one was 
   const texts = [await store.loadPage('b'), await store.loadPage('a')].map((page) => page?.data);
   expect(texts).toEqual(['b now', 'a now']);
 });
+
+test('what is deleted for good is named to the service without its text, which may be longer than a request', async () => {
+  const sent: unknown[] = [];
+  const note = (_user: never, pages: unknown) => sent.push(pages) && null;
+  fakeService({ deletePageForever: note, emptyPageTrash: note });
+  const store = new ServiceStore('p', 'company');
+  const page = { eid: 'a', name: 'A', data: long, deletedBy: '', deleteDate: null };
+  await store.deletePageForever(page);
+  await store.emptyPageTrash([page]);
+  expect(sent).toMatchObject([{ eid: 'a', data: '' }, [{ eid: 'a', data: '' }]]);
+});

@@ -132,11 +132,11 @@ export class ServiceStore implements ProjectStore {
   }
 
   deletePageForever(page: DeletedPage): Promise<void> {
-    return QZ_ProjectManager.deletePageForever(user(), { ...page, projectid: this.id });
+    return QZ_ProjectManager.deletePageForever(user(), { ...withoutText(page), projectid: this.id });
   }
 
   emptyPageTrash(pages: readonly DeletedPage[]): Promise<void> {
-    return QZ_ProjectManager.emptyPageTrash(user(), [...pages], this.id);
+    return QZ_ProjectManager.emptyPageTrash(user(), pages.map(withoutText), this.id);
   }
 
   /** The category of the project is that of its making; what was shown last is in the order. */
@@ -172,6 +172,9 @@ export class ServiceStore implements ProjectStore {
 const long = 2 ** 20;
 
 const user = QZ_UserSession.getUser;
+
+/** The service needs the ids alone, and takes no request as long as the texts of a full trash. */
+const withoutText = (page: DeletedPage): DeletedPage => ({ ...page, data: '' });
 
 async function unpacked({ compressedData, ...page }: OpenPageRecord): Promise<StoredPage> {
   return compressedData ? { ...page, data: await decompressedText({ compressedData }) } : page;

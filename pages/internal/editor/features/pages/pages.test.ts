@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { PageController } from './PageController.ts';
 import '#styles/index.css';
+import { Unanswered } from '#common/remote.ts';
 import type { Role } from '#contract/records/ProjectRecord.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { type PageItem, QZ_PagePool } from '../../model/QZ_PagePool.ts';
@@ -231,10 +232,10 @@ test.each([
   expect(told()).toHaveLength(shown.length - 1);
 });
 
-test('a page that the trash lists without its long text comes back with its master', async () => {
+test('a page that the trash lists without its long text comes back with its master, also if it is only answered later', async () => {
   const { editor, pages } = await openPanel();
   const listed = { eid: 'long', name: 'Long', data: '', isWithoutText: true, deletedBy: '', deleteDate: null };
-  const loadPage = async () => ({ ...listed, data: '<page masterpage="a"></page>' });
+  const loadPage = vi.fn(async () => ({ ...listed, data: '<page masterpage="a"></page>' })).mockRejectedValueOnce(new Unanswered());
   Object.assign(editor.store ?? {}, { listDeletedPages: async () => [listed], restorePage: async () => {}, loadPage });
   const recovered = vi.spyOn(editor, 'addRecovered');
   await pages.restorePage(listed);

@@ -3,6 +3,7 @@ import { icon } from '#common/icons.ts';
 import { tellProblem } from '#common/problems.ts';
 import { QZ_Permission } from '#common/QZ_Permission.ts';
 import { formatAgo } from '#common/records/dates.ts';
+import { Unanswered } from '#common/remote.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { emptyState } from '#common/widgets/empty-state.ts';
@@ -15,6 +16,9 @@ import type { DeletedPage } from '../../store/ProjectStore.ts';
 import { addActivity } from '../record-activity.ts';
 import type { PageController } from './PageController.ts';
 import { tellPins } from './pins.ts';
+
+/** In milliseconds: when a page that could not be fetched is asked for again. */
+const retryTime = 1000;
 
 /** Deleted pages wait until they are restored or deleted for good. */
 export const pageTrashOperations = {
@@ -52,7 +56,8 @@ export const pageTrashOperations = {
       return tellProblem(error);
     }
     if (editor.projectObj) tellPins(editor.projectObj, eid, 'restore').catch(reportError);
-    const text = isWithoutText ? ((await editor.store?.loadPage(eid).catch(tellProblem))?.data ?? '') : data;
+    const text = isWithoutText ? await this.textOfRestored(eid).catch(tellProblem) : data;
+    if (text === undefined) return;
     // The page's symbols may have changed while it lay in the trash.
     const updatedSymbols = [...this.extractSymbolIds(text)].join();
     const masterPage = parseMarkup(text).firstElementChild?.getAttribute('masterpage') ?? '';
@@ -60,6 +65,18 @@ export const pageTrashOperations = {
     qz_main.closeDialog?.();
     await editor.viewPage(QZ_PagePool.getPage(eid) ?? editor.get1stPage());
     await this.storePages();
+  },
+
+  /** Waits until the service answers: without its text a page would come back, and be stored, without its master. */
+  async textOfRestored(eid: string): Promise<string> {
+    for (;;) {
+      try {
+        return (await this.editor.store?.loadPage(eid))?.data ?? '';
+      } catch (error) {
+        if (!(error instanceof Unanswered)) throw error;
+        await new Promise((resolve) => setTimeout(resolve, retryTime));
+      }
+    }
   },
 
   async deleteTrashItem(): Promise<void> {
