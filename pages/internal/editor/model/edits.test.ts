@@ -1,6 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { QZ_Ellipse2 } from '../components/shapes/QZ_Ellipse2.ts';
 import { QZ_Rectangle2 } from '../components/shapes/QZ_Rectangle2.ts';
 import { QZ_ChangeManager } from './QZ_ChangeManager.ts';
+import type { QZ_Component } from './QZ_Component.ts';
 import { QZ_Page } from './QZ_Page.ts';
 import { applyChange } from './sharing/apply-change.ts';
 
@@ -166,4 +168,17 @@ test('the moves of thousands reach co-editors in a few records, and one that was
     page.childComponents.data.map(({ cid, x, y }) => [cid, x, y]),
   );
   expect(copy.getComponentByCID('c2999')?.y).toBe(7);
+});
+
+test('windows of other versions are told to load a kind before its first component comes', () => {
+  const add = (component: QZ_Component) => {
+    changeSync.mockClear();
+    QZ_ChangeManager.edit([component], () => page.addComponent(component));
+    return changeSync.mock.calls.map(([{ type, scripts }]) => scripts ?? type);
+  };
+  expect([add(new QZ_Rectangle2()), add(new QZ_Ellipse2()), add(new QZ_Ellipse2())]).toEqual([
+    ['undoChange'],
+    [['QZ_Ellipse2?v=5'], 'undoChange'],
+    ['undoChange'],
+  ]);
 });

@@ -26,6 +26,8 @@ export function shareStep(entries: readonly QZ_UndoDAO[]): void {
   const copies = groups.map(copyGroup).concat(added.map(copyComponent));
   // The other side puts new components into the group named here, so it may only be one that is copied with them.
   const currentGroupEdit = groups.find(({ GROUPID }) => GROUPID === services().editorController?.currentGroupEdit)?.GROUPID ?? null;
+  const scripts = kindsNewTo(page, added).map((kind) => `${kind}?v=5`);
+  if (scripts.length > 0) rtc.changeSync({ type: 'loadScripts', scripts }, page);
   if (copies.length > 0) rtc.changeSync({ type: 'undoChange', components: JSON.stringify(copies), currentGroupEdit }, page);
   const areAllOnTop = places.length === added.length && places[0]?.[1] === page.childComponents.size() - added.length;
   if (places.length > 0 && !areAllOnTop) {
@@ -86,6 +88,16 @@ function placesBefore(entries: readonly QZ_UndoDAO[]): Map<QZ_Component, number>
 function placesNow({ childComponents }: QZ_Page, moved: ReadonlyMap<QZ_Component, number>): [QZ_Component, number][] {
   if (moved.size === 0) return [];
   return [...childComponents.data.entries()].flatMap(([index, component]) => (moved.has(component) ? [[component, index]] : []));
+}
+
+/** Windows of other versions have the code only of what the page had when they opened it, and of what they are told to load. */
+function kindsNewTo({ childComponents }: QZ_Page, added: readonly QZ_Component[]): string[] {
+  const [own, kinds] = [new Set(added), new Set(added.map(({ NAME }) => NAME))];
+  for (const component of childComponents.data) {
+    if (kinds.size === 0) break;
+    if (!own.has(component)) kinds.delete(component.NAME);
+  }
+  return [...kinds];
 }
 
 /** Groups that something has come into, with those around them: a co-editor who has just come may not know them. */

@@ -59,12 +59,11 @@ export async function makeProject(
       await withdraw(project);
       throw error;
     });
-  // The project exists by now. It opens even if one of these steps fails.
-  await Promise.all([
-    (tradeloft || !['wire', 'ddoc'].includes(kind)) &&
-      QZ_PackManager.createNewProjectFromPack(user, category, project.id).catch(reportError),
-    kind === 'wire' && QZ_ProjectManager.updateCategory(user, project.id, company, category, `${category}--||--1`).catch(reportError),
-  ]);
+  // The project exists by now. It opens even if this step fails.
+  const isFromPack = tradeloft || !['wire', 'ddoc'].includes(kind);
+  if (isFromPack) await QZ_PackManager.createNewProjectFromPack(user, category, project.id).catch(reportError);
+  else if (kind === 'wire')
+    await QZ_ProjectManager.updateCategory(user, project.id, company, category, `${category}--||--1`).catch(reportError);
   return project;
 }
 
