@@ -18,6 +18,8 @@ export interface UserRecord {
   emailAlert: { flag: Record<string, boolean> };
   /** A one-time code is still needed: until then the credential opens nothing but the code check. */
   auth2fa: boolean;
+  /** It is needed only since strangers are guessing the password. */
+  isGuessed?: boolean;
 }
 
 /** The editors whose comments can be mailed: for wireframes and for whiteboards. */

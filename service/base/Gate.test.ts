@@ -106,7 +106,7 @@ testForTeams('guesses from everywhere close no door, but then the password alone
   const { cookies: others } = await ask('remote/plain/x', { from: '192.0.2.21', body: '' });
   const lucky = { from: '192.0.2.21', headers: { Cookie: others }, body };
   // Nor does it do so the second time.
-  for (let time = 0; time < 2; time++) expect(await answerTo(lucky)).toContain('"auth2fa":true');
+  for (let time = 0; time < 2; time++) expect(await answerTo(lucky)).toContain('"auth2fa":true,"isGuessed":true');
   expect(await answerTo(known)).toContain('"auth2fa":false');
 });
 

@@ -396,6 +396,7 @@ export class Accounts {
       emailAlert: { flag },
       createDate: new Date(user.createDate),
       auth2fa,
+      ...(auth2fa && !this.asksForCode(user) && { isGuessed: true }),
     };
   }
 }

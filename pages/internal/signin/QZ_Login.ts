@@ -11,6 +11,8 @@ export type SignInStep = 'refused' | 'cancelled' | 'code' | 'done';
 export class QZ_Login {
   /** The sign-in that waits for its mailed code. */
   otpUsername = '';
+  /** Why it needs one. */
+  otpReason = '';
   private otpPublicid = '';
   private otpGoogleuser = false;
 
@@ -58,6 +60,9 @@ export class QZ_Login {
 
   private async askForCode(user: SignedInUser, glogin: boolean): Promise<SignInStep> {
     this.otpUsername = user.username;
+    this.otpReason = user.isGuessed
+      ? 'This is asked since somebody has tried to guess your password.'
+      : 'This is asked since 2FA is enabled for your account.';
     this.otpPublicid = crypto.randomUUID();
     this.otpGoogleuser = glogin;
     await QZ_Authentication.send2faOTP(user);

@@ -219,6 +219,7 @@ async function askForCode(): Promise<void> {
   show(codeStep);
   code.value = '';
   code.focus();
+  (codeStep.querySelector('#code-reason') as HTMLElement).textContent = login.otpReason;
   const otherwise = await wordsOfMail('', login.otpUsername, 'Your Quazel login code');
   (codeStep.querySelector('#code-sent') as HTMLElement).hidden = otherwise !== '';
   say(codeStep, otherwise);

@@ -4,7 +4,7 @@ import { encodeDocument, type FieldsOf } from '#contract/powerups/document.ts';
 import { aiSource } from '../../components/base/ai-source.ts';
 import './spreadsheet.css';
 import { problemText, tellProblem } from '#common/problems.ts';
-import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
+import { isCopied } from '#common/utils/clipboard.ts';
 import { downloadWithNotice } from '#common/utils/download.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { keepLostWords } from '#common/widgets/lost-words.ts';
@@ -295,10 +295,8 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
     await loadFormulas();
     this.results.takeIn(sheet, this.field);
     const text = buildCSV(sheet.data, sheet.formulas, (id) => String(this.results.resultOf(id)));
-    await copyToClipBoard4(text).then(
-      () => display_ActionIndicator('CSV copied to clipboard!'),
-      () => void alert('Failed to copy to clipboard. Please copy manually.'),
-    );
+    if (await isCopied(text)) display_ActionIndicator('CSV copied to clipboard!');
+    else void alert('Failed to copy to clipboard. Please copy manually.');
   }
 
   /** Formulas stay formulas in it. */

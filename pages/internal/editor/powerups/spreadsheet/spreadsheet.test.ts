@@ -1,7 +1,7 @@
 import '#styles/index.css';
 // Pictures are drawn with these beside a spreadsheet's own.
 import '#editor/canvas/sheets/stage.css';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { storeUnfinished } from '#common/unfinished.ts';
 import { tellLocale } from '#contract/locale.ts';
@@ -154,6 +154,16 @@ test('cells are copied, cut and pasted with their formats, also from another pro
   const before = { A1: '1', A2: '2', B1: '=A1*$A$2', A4: '1', B4: '=A4*$A$2' };
   expect(filled(sheet?.data)).toEqual({ ...before, C4: 'Name', D4: 'Town', C6: 'Ada "A"', D6: 'London, GB' });
   expect([sheet?.rows, sheet?.cols]).toEqual([6, 4]);
+});
+
+test('results are copied as CSV also where the browser refuses the first way to the clipboard', async () => {
+  const { spreadsheet } = await openSheet({ data: { A1: '1', B1: '=A1*2' }, rows: 1, cols: 2 });
+  vi.spyOn(navigator.clipboard, 'writeText').mockRejectedValue(new Error('refused'));
+  const copied: string[] = [];
+  vi.spyOn(document, 'execCommand').mockImplementation(() => copied.push(getSelection()?.toString() ?? '') > 0);
+  onTestFinished(() => void vi.restoreAllMocks());
+  await spreadsheet.handleCopyCSV();
+  expect(copied).toEqual(['1,2\n']);
 });
 
 test('cells that are pasted where somebody has just opened an empty one go into the sheet', async () => {
