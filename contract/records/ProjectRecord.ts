@@ -5,6 +5,9 @@ import type { SharePermRecord } from './SharingRecord.ts';
 /** The longest title of a project or workspace, in characters. */
 export const longestTitle = 200;
 
+/** How many of the projects that were opened last the sidebar lists. */
+export const mostRecents = 5;
+
 /** What boards are called that nobody has named yet. */
 export const unnamedBoards = ['Board', 'Untitled board'] as const;
 

@@ -2,15 +2,13 @@ import { randomUUID } from 'node:crypto';
 import { QZ_DerezManager } from '#contract/managers/QZ_DerezManager.ts';
 import { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { LandingRecord } from '#contract/records/LandingRecord.ts';
-import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
+import { mostRecents, type ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { answer, inProject, type Manager, signedIn } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
 import { userColumn } from '../../store/Database.ts';
 import { Members } from '../sharing/Members.ts';
 import { whatsNew } from './whats-new.ts';
-
-const recentLength = 5;
 
 /** The projects that a user has opened, or has starred. A newer mark has the higher rowid. */
 type Mark = 'opened' | 'favorite';
@@ -48,7 +46,7 @@ export default {
       ensurePrivateSpace: signedIn(ensurePrivateSpace),
       isPrivateSpace: signedIn(({ service, user }, { spaceId }) => service.spaces.find(user, spaceId)?.privateSpace ?? false),
 
-      getRecentProjects: signedIn((caller) => listMarked(caller, 'opened', recentLength)),
+      getRecentProjects: signedIn((caller) => listMarked(caller, 'opened', mostRecents)),
       getFavoriteProjects: signedIn((caller) => listMarked(caller, 'favorite')),
       setProjectFavorite: inProject('Reviewer', (caller, project, { isFavorite }) => {
         setMark(caller, 'favorite', project, isFavorite);
@@ -83,7 +81,7 @@ function findLanding(caller: Caller): LandingRecord {
   if (layout !== 'new') return { layout, locked: false };
   // A user who was invited before having an account begins with what is shared with them.
   service.use(Members).takeUp(user);
-  const known = [...listMarked(caller, 'opened', recentLength), ...service.projects.listRecent(user, 50)];
+  const known = [...listMarked(caller, 'opened', mostRecents), ...service.projects.listRecent(user, 50)];
   const board = known.find(({ projectType }) => projectType === 'uidrawing');
   if (!board) return { layout, locked: false, spaceId: ensurePrivateSpace(caller) };
   const { id, drawingType: stamp, readonly, spaceId, company } = board;

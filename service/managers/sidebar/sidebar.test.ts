@@ -26,6 +26,13 @@ test('the landing is on the last board that is still there, or names the private
   expect((await derez.getWorkspaceLanding(ada)).project?.id).toBe('one');
 });
 
+test('the last five boards that were opened are listed, each once, the newest first', async () => {
+  const ids = ['b1', 'b2', 'b3', 'b4', 'b5', 'b6', 'b7'];
+  for (const id of ids) await board(id);
+  for (const id of [...ids, 'b5']) await derez.setLastBoard(ada, id);
+  expect((await derez.getRecentProjects(ada)).map(({ id }) => id)).toEqual(['b5', 'b7', 'b6', 'b4', 'b3']);
+});
+
 test('who was invited before having an account lands on what is shared with them', async () => {
   await board('welcome');
   await projects.addCollaborator(ada, 'welcome', 'newton@example.com', 'Editor');

@@ -9,7 +9,7 @@ import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { pressInDialog } from '../../testing/press.ts';
 import { RevisionController } from './RevisionController.ts';
 
-async function open() {
+async function open(page = '') {
   const kept = new Map<string, { revision: QZ_Revision; text: string }>();
   const store: RevisionStore = {
     list: async () => [...kept.values()].map(({ revision }) => revision).reverse(),
@@ -19,7 +19,7 @@ async function open() {
     delete: () => Promise.reject(new Error('No way')),
   };
   QZ_UserSession.setUser({ username: 'ada@example.com' } as never);
-  const { editor } = await openTestEditor({ a: '' }, undefined, 'Owner', { revisions: store });
+  const { editor } = await openTestEditor({ a: page }, undefined, 'Owner', { revisions: store });
   const revisions = new RevisionController(editor);
   await editor.createComponent('QZ_Rectangle2', 10, 10);
   await revisions.listRevisions();
@@ -46,6 +46,26 @@ test('restoring is one step, and what the page held stays as a revision', async 
   expect(revisions.revisionCollection.find(({ note }) => note.startsWith('Before'))?.auto).toBe(false);
   QZ_ChangeManager.execUndo();
   expect(kinds()).toEqual(['QZ_Rectangle2', 'QZ_Circle2']);
+});
+
+test('a large page gets its layers back in their order, with the comments on top, and its undo and redo do so too', async () => {
+  const ids = Array.from({ length: 501 }, (_, index) => `r${index}`);
+  const boxes = ids.map((id) => `<component type="QZ_Rectangle2" eid="${id}" cid="${id}"><settings></settings></component>`);
+  const { editor, revisions } = await open(
+    `<component type="Page"><settings></settings><children>${boxes.join('')}</children></component>`,
+  );
+  const order = () => editor.pageloaded && editor.page?.childComponents.data.map(({ cid }) => cid).join(' ');
+  const first = order();
+  const pin = (await editor.createComponent('QZ_CommentComp', 0, 0)) as Pin;
+  const [lowest] = editor.page?.childComponents.data ?? [];
+  QZ_ChangeManager.edit([editor.page], () => lowest && editor.page?.place(lowest, 300));
+  const changed = order();
+  await revisions.restoreRevision();
+  expect(order()).toBe(`${first} ${pin.cid}`);
+  QZ_ChangeManager.execUndo();
+  await expect.poll(order).toBe(changed);
+  QZ_ChangeManager.execRedo();
+  await expect.poll(order).toBe(`${first} ${pin.cid}`);
 });
 
 test('people keep what they have said since: a revision brings back the content, and no earlier comments', async () => {

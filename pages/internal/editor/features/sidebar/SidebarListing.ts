@@ -1,13 +1,12 @@
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { parseStored, readStoredText, writeStoredText } from '#common/utils/storage.ts';
-import type { Role } from '#contract/records/ProjectRecord.ts';
+import { mostRecents, type Role } from '#contract/records/ProjectRecord.ts';
 import { matchesSearch } from '#contract/search.ts';
 import { isListed, type SlimProject, type SlimSpace } from './records.ts';
 
 /** The groups that are always fetched and cached, folded or not: their rows also stand in their home groups. */
 export const ALWAYS_LOADED = ['recents', 'favorites'];
 
-const mostRecents = 5;
 const expandVersion = 1;
 const titles: Record<string, string> = { recents: 'Recents', favorites: 'Favorites', private: 'Private boards', default: 'Default space' };
 

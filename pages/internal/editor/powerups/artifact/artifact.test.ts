@@ -5,7 +5,7 @@ import { QZ_ArtifactClock } from '../../components/base/service-clock.ts';
 import { embedRect } from './geometry.ts';
 import { LIVE_GAP_MS, LIVE_SAVE_MS, LiveState, MAX_STATE_BYTES } from './LiveState.ts';
 import { Placeholder } from './Placeholder.ts';
-import { readFile } from './ToolDesk.ts';
+import { readFile, ToolDesk } from './ToolDesk.ts';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -125,6 +125,31 @@ test('what the AI has written is covered until it has loaded', () => {
   placeholder.startWriting('Changing');
   placeholder.endWriting();
   expect(shown()).toBeUndefined();
+});
+
+test('an application that loads anew may ask the AI as much as the first time, and hears no answers to what it asked before', async () => {
+  const answers: string[] = [];
+  const waiting: ((words: string) => void)[] = [];
+  const askAI = () => new Promise((resolve) => waiting.push(resolve));
+  const desk = new ToolDesk({ isReadonly: false, leaveBoard() {}, askAI } as never, ({ reqid, error }) =>
+    answers.push(`${reqid} ${error}`),
+  );
+  const settled = () => vi.advanceTimersByTimeAsync(0);
+  const ask = (...ids: string[]) => {
+    for (const reqid of ids) desk.handle({ reqid, tool: 'ai', prompt: 'Why?', opts: {} });
+    return settled();
+  };
+  await ask('a', 'b', 'c', 'd');
+  expect(answers).toEqual(['d busy']);
+  desk.forget();
+  await ask('e', 'f', 'g');
+  // Those of before end only now, and leave no room for others.
+  for (const answer of waiting.splice(0, 3)) answer('Because.');
+  await settled();
+  await ask('h');
+  waiting[0]?.('Because.');
+  await settled();
+  expect(answers).toEqual(['d busy', 'h busy', 'e null']);
 });
 
 const flat = { path: 'p', entry: 'index.html', token: 'a b', cid: 'c/1', rev: 0, dataRev: 0 };

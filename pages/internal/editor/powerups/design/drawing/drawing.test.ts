@@ -223,6 +223,30 @@ test('an icon is found by its name, its other names and its tags', () => {
 
 beforeAll(() => document.fonts.ready);
 
+test.each([
+  { shown: 'the world', sees: 'ES FR RU NZ US' },
+  { shown: 'the world on a small tile', tileScale: 0.2, sees: 'ES FR RU NZ US' },
+  { shown: 'Spain and what lies around it', focus: ['ES'], sees: 'ES FR' },
+  { shown: 'Russia, with what lies beyond the date line', focus: ['RU'], sees: 'RU US' },
+])('each place on a map of $shown lies within the outline of its country', async ({ focus, tileScale, sees }) => {
+  await new Promise<void>(loadWorld);
+  const places = { ES: [-3.7, 40.4], FR: [-0.5, 44], RU: [-175, 67], NZ: [175.6, -38.5], US: [-160, 64] } as const;
+  const regions = Object.keys(places).map((id, index) => ({ id, color: `#00000${index}` }));
+  const map = element('map', { x: 50, y: 20, w: 900, h: 400, focus, regions });
+  const svg = parsed(elSvg(map, { ...newDrawing('d-'), tileScale }));
+  document.body.append(svg);
+  const { bounds, project } = mapView(map);
+  const outlines = [...svg.querySelectorAll<SVGGeometryElement>('path[fill^="#00000"]')];
+  const found = Object.values(places).flatMap(([longitude, latitude]) => {
+    const [x, y] = project(longitude < bounds[0] && bounds[2] > 180 ? longitude + 360 : longitude, latitude);
+    const place = new DOMPoint(x, y).matrixTransform(svg.getScreenCTM() ?? undefined);
+    const around = outlines.filter((outline) => outline.isPointInFill(place.matrixTransform(outline.getScreenCTM()?.inverse())));
+    return around.map((outline) => regions.find(({ color }) => color === outline.getAttribute('fill'))?.id);
+  });
+  svg.remove();
+  expect(found.join(' ')).toBe(sees);
+});
+
 test('a map frames the mainland of its countries, short of the poles', () => {
   const bounds = (...focus: string[]) => mapView({ x: 0, y: 0, w: 100, h: 100, focus }).bounds.map(Math.round);
   expect([bounds('ES', 'PT'), bounds('FR'), bounds('XX')]).toEqual([
