@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
 import { QZ_Project } from '#common/records/QZ_Project.ts';
 import type { Notice } from '#contract/notices/channel.ts';
@@ -68,6 +69,15 @@ test('a board that comes back stands where the service lists it', () => {
   channel.send('atelionproject_move', moved);
   channel.send('atelionproject_move', { project: { ...one, createDate: new Date(2026, 0, 19) }, fromSpaceId: 'b' });
   expect(order()).toBe('two,one,poll,page');
+});
+
+test('whoever gets a workspace that is open stays in it, as its owner', () => {
+  const { atelion, channel } = load();
+  atelion.selectAtelion('a');
+  atelion.main.HOME = false;
+  const space = { id: 'a', clientid: 'd', creator: QZ_UserSession.getUser().username, permissionType: 'Owner' as const };
+  channel.send('atelion_restore', { space, logcmd: 'ADD-SPACE-OWNER' });
+  expect([atelion.atelionCollection.length, atelion.openSpace]).toMatchObject([2, { ...space, projects: { length: 4 } }]);
 });
 
 test('a link that is told of twice stays on', () => {

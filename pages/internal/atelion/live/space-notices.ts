@@ -37,11 +37,12 @@ export function spaceNotices(atelion: AtelionController): Receivers {
     atelion_addcollaborator: about((space, { userObj }) => {
       if (QZ_UserSession.isUser(userObj?.userid ?? '')) add(space);
     }),
-    // Back from the trash, or with a new owner.
-    atelion_restore: about((space, { logcmd }) => {
+    // Back from the trash, or with a new owner, who may have it open.
+    atelion_restore: about((space) => {
       atelion.atelionTrashController.drop(space.id);
       const listed = atelion.getAtelion(space.id);
-      if (listed?.isdeleted || (logcmd === 'ADD-SPACE-OWNER' && QZ_UserSession.isUser(space.creator ?? ''))) drop(space);
+      if (listed?.isdeleted) drop(space);
+      else if (listed) Object.assign(listed, { clientid: space.clientid, creator: space.creator, permissionType: space.permissionType });
       add(space);
     }),
     atelion_delete: about(drop),
