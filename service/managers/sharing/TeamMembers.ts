@@ -7,6 +7,8 @@ import { isConfirmed } from './Members.ts';
 
 interface Teammate {
   readonly email: string;
+  /** Only of who belongs to the team. */
+  readonly name: string;
   /** "accepted" for who belongs to the team, "pending" for who edits in its workspaces, or is invited to, and has not said yes. */
   readonly status: 'accepted' | 'pending';
 }
@@ -55,8 +57,8 @@ export class TeamMembers {
   list(company: string): Teammate[] {
     return this.service.database.all<Teammate>(
       `WITH accepted AS (SELECT username FROM ${teamMembers} WHERE company = $company)
-       SELECT lower(username) AS email, 'accepted' AS status FROM accepted
-       UNION SELECT lower(userid), 'pending' FROM (
+       SELECT lower(username) AS email, trim(firstName || ' ' || lastName) AS name, 'accepted' AS status FROM accepted JOIN users USING (username)
+       UNION SELECT lower(userid), '', 'pending' FROM (
          SELECT userid FROM spaceMembers JOIN spaces ON spaces.id = spaceid WHERE clientid = $company AND type <> 'Reviewer'
          UNION SELECT userid FROM invitations WHERE seat = $company
        ) WHERE userid NOT IN accepted ORDER BY email`,

@@ -33,10 +33,10 @@ test('whoever comes to edit in a workspace belongs to its team once they have sa
   await members.addCollaborator(ada, 'plans', 'new@elsewhere.example', 'Editor');
   expect([await offersOf(bert), await offersOf(cleo), isIn(bert, ada)]).toEqual([[ada.company], [], false]);
   const { userLicenses = [] } = (await service.manager<QZ_LicenseManager>('QZ_LicenseManager').getLicenseData(ada, '', false)) ?? {};
-  expect(userLicenses.map(({ email, status }) => `${email} ${status}`)).toEqual([
-    'ada@example.com accepted',
-    'bert@example.com pending',
-    'new@elsewhere.example pending',
+  expect(userLicenses.map(({ email, name, status }) => `${email} ${name} ${status}`)).toEqual([
+    'ada@example.com ada Byron accepted',
+    'bert@example.com  pending',
+    'new@elsewhere.example  pending',
   ]);
 
   await answer(bert, ada, false);

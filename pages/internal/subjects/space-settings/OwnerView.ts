@@ -7,11 +7,16 @@ import { person } from '../sharing/MemberList.ts';
 import { errorLine, Steps } from '../sharing/parts.ts';
 import { transferSpace } from '../workspaces/spaces.ts';
 
+interface Mate {
+  email: string;
+  name: string;
+}
+
 /** Hands a workspace to somebody of the team, in two steps. */
 export class OwnerView {
   private readonly steps: Steps;
   private loading?: Promise<void>;
-  private emails?: string[];
+  private mates?: Mate[];
   private chosen = '';
   private isAsking = false;
 
@@ -25,20 +30,20 @@ export class OwnerView {
 
   draw(): unknown {
     this.loading ??= this.steps.run(() => this.loadMembers());
-    const { emails, steps } = this;
-    if (!emails) return steps.problem ? errorLine(steps.problem) : skeleton();
-    if (emails.length === 0)
+    const { mates, steps } = this;
+    if (!mates) return steps.problem ? errorLine(steps.problem) : skeleton();
+    if (mates.length === 0)
       return html`<p class="qz-quiet">Ownership can be handed only to another member who has accepted the invitation.</p>`;
-    return [this.isAsking ? this.question() : this.choice(emails), errorLine(steps.problem)];
+    return [this.isAsking ? this.question() : this.choice(mates), errorLine(steps.problem)];
   }
 
-  private choice(emails: string[]): TemplateResult {
-    const row = (userid: string) =>
+  private choice(mates: Mate[]): TemplateResult {
+    const row = ({ email: userid, name }: Mate) =>
       html`<label class="qz-check sharing-row">
         <input type="radio" name="ssOwner" value=${userid} .checked=${userid === this.chosen} @change=${() => this.show(userid, false)} />
-        ${person({ userid, name: '' })}
+        ${person({ userid, name })}
       </label>`;
-    return html`<div role="radiogroup" aria-label="New owner">${emails.map(row)}</div>
+    return html`<div role="radiogroup" aria-label="New owner">${mates.map(row)}</div>
       <div><button class="qz-btn is-main is-large" ?disabled=${!this.chosen} @click=${() => this.show(this.chosen, true)}>Next</button></div>`;
   }
 
@@ -65,9 +70,8 @@ export class OwnerView {
     const answer = await QZ_LicenseManager.getLicenseData(user, owner, false).catch(() => {
       throw new Error('License members could not be loaded.');
     });
-    const accepted = (answer?.userLicenses ?? []).filter(
+    this.mates = (answer?.userLicenses ?? []).filter(
       ({ status, email }) => status === 'accepted' && email && !QZ_UserSession.isUser(email),
     );
-    this.emails = accepted.map(({ email }) => email);
   }
 }
