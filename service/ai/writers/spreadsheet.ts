@@ -37,7 +37,8 @@ export default writer({
     },
     hint: () =>
       [
-        'The first lines are the rows of the sheet, with its cells between "|". Formulas and looks name cells as they lie after your changes.',
+        'The first lines are the rows of the sheet, with its cells between "|". A further column is a line of its own, as "Column: E", too.',
+        'Formulas and looks name cells as they lie after your changes.',
         'One that you do not name follows its cells, and a sum takes in a new row only between its first and its last one.',
         `The last lines say how cells look, by ${lookNames}. ${functions}`,
       ].join(' '),

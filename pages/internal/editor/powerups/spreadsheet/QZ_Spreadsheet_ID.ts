@@ -28,6 +28,7 @@ import {
   spreadsheetChanges,
   type Worksheet,
 } from '#contract/powerups/spreadsheet.ts';
+import type { Texts } from '#editor/generating/changing.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { ScreenPoint } from '#stage/run-gesture.ts';
 import { closeToolbarOf, readGenerated } from '../../components/base/GeneratingToolbar.ts';
@@ -350,12 +351,20 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
   }
 
   /** Takes the AI's answer as its sheet. One that is none changes nothing. */
-  override sendGenText(gentext: Answered): boolean {
+  override sendGenText(gentext: Answered, _replace = true, changed?: Texts): boolean {
     const sheet = readGenerated(gentext.data?.generatedtext, 'spreadsheet');
     if (!isSheetSeed(sheet)) return false;
     closeToolbarOf(this);
-    this.loadSpreadsheetData(sheet);
+    if (changed) this.takeChanged(sheet);
+    else this.loadSpreadsheetData(sheet);
     return true;
+  }
+
+  /** Rows and columns keep their sizes and their lasting names, without which others would write in the wrong ones. */
+  private takeChanged(sheet: SheetSeed): void {
+    const { columnWidths, rowHeights } = this.document ?? emptySheet();
+    this.endWriting();
+    if (!this.isReadonly) this.storeDocument(readSheet({ columnWidths, rowHeights, ...sheet }));
   }
 
   /** Puts another sheet in the place of this one. */

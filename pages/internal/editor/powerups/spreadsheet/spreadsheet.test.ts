@@ -6,6 +6,7 @@ import { page, userEvent } from 'vitest/browser';
 import { storeUnfinished } from '#common/unfinished.ts';
 import { tellLocale } from '#contract/locale.ts';
 import { sheetForm, spreadsheetChanges, type Worksheet } from '#contract/powerups/spreadsheet.ts';
+import { changeTexts, textsOf } from '#editor/generating/changing.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { mergeProperty } from '#editor/model/sharing/merge.ts';
 import { openSheet } from '#editor/testing/open-sheet.ts';
@@ -212,6 +213,20 @@ test('a Reviewer selects cells and changes none', async () => {
   await userEvent.click(cell('A1'));
   await userEvent.keyboard('Other{Enter}{Delete}{ArrowDown}');
   expect([spreadsheet.selection.cells, spreadsheet.document?.data]).toEqual([['A2'], { A1: 'Fixed' }]);
+});
+
+test('what the AI changes keeps its sizes, and stands in its own row where a co-editor inserts one meanwhile', async () => {
+  const { spreadsheet, fromPeer } = await openSheet({ data: { A1: 'Beer', A2: 'Sum' }, columnWidths: { 0: 200 } });
+  const told = textsOf(spreadsheet);
+  const changed = spreadsheet.readText(spreadsheet.spreadsheetData) as Worksheet;
+  spreadsheetChanges.insertlines(changed, { axis: 'rows', at: 1 });
+  spreadsheetChanges.setcells(changed, { values: { A2: 'Water' } });
+  fromPeer((sheet) => {
+    spreadsheetChanges.insertlines(sheet, { axis: 'rows', at: 0 });
+    spreadsheetChanges.setcells(sheet, { values: { A1: 'Drinks' } });
+  });
+  changeTexts(spreadsheet, told, () => spreadsheet.sendGenText({ data: { generatedtext: JSON.stringify(changed) } }, true, told));
+  expect(spreadsheet.document).toMatchObject({ data: { A1: 'Drinks', A2: 'Beer', A3: 'Water', A4: 'Sum' }, columnWidths: { 0: 200 } });
 });
 
 test('the AI’s sheet takes the place of this one, in one step; what is no sheet changes nothing', async () => {
