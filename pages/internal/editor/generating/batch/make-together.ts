@@ -69,7 +69,7 @@ export async function makeTogether(editor: EditorController, batch: Batch): Prom
     } catch (error) {
       console.error('processMultiBoardResults phase 2 failed:', error);
       forget(page, step);
-      return { ...nothingMade, problems: [...problems, 'What was made could not be put onto the page.'], missing: batch.items };
+      return { ...nothingMade, problems: [...problems, 'What the AI has written could not be put onto the page.'], missing: batch.items };
     }
   } finally {
     tools._multiBoardMode = false;

@@ -264,7 +264,7 @@ export class BoardActions<Assistant extends BoardAssistant = BoardAssistant> ext
       // It stands there all the same.
       console.error('processMultiBoardResults onComplete failed:', error);
     }
-    if (missing.length > 0) this.offerAgain(missing, section ?? into);
+    if (missing.length > 0) this.offerAgain(title, missing, section ?? into);
     const count = made.length === 1 ? '1 thing' : `${made.length} things`;
     return [section ? `I have put ${count} into “${section.getDisplayTitle?.() || title}”.` : 'Nothing was made.', ...problems].join(
       '\n\n',
@@ -272,12 +272,12 @@ export class BoardActions<Assistant extends BoardAssistant = BoardAssistant> ext
   }
 
   /** A server that was busy may take later what it has refused. It then comes to what was made. */
-  private offerAgain(missing: readonly WantedItem[], into: QZ_Component | null = null): void {
+  private offerAgain(title: string, missing: readonly WantedItem[], into: QZ_Component | null = null): void {
     const { conversation, editor } = this.assistant;
-    const title = titleOf(missing);
+    const names = titleOf(missing);
     let status = '';
     const make = async () => {
-      status = `Making “${title}”…`;
+      status = `Making “${names}”…`;
       conversation.changed();
       status = await this.processMultiBoardResults(title, missing, editor.lifetime, { into }).catch(endOf);
       conversation.changed();
@@ -285,7 +285,7 @@ export class BoardActions<Assistant extends BoardAssistant = BoardAssistant> ext
     conversation.addCard(
       () =>
         html`<div class="hands-cards is-chips">
-          ${status ? html`<p role="status">${status}</p>` : html`<button class="qz-btn" @click=${make}>Make “${title}” again</button>`}
+          ${status ? html`<p role="status">${status}</p>` : html`<button class="qz-btn" @click=${make}>Make “${names}” again</button>`}
         </div>`,
     );
   }
