@@ -3,6 +3,7 @@ import pixelmatch from 'pixelmatch';
 import { expect, test } from 'vitest';
 import { page as screen } from 'vitest/browser';
 import type { PaintObject } from '#contract/paint-object.ts';
+import { editThings } from '../generating/edit-things.ts';
 import { loadAITools } from '../generating/load-ai-tools.ts';
 import { componentsOf } from '../generating/screens/components-of.ts';
 import { keepPictures } from '../generating/screens/keep-pictures.ts';
@@ -56,6 +57,14 @@ test('a measured page that is made anew of components looks like itself', async 
   const made = await pictureOf(holder);
   const share = pixelmatch(asked.data, made.data, undefined, asked.width, asked.height, { threshold: 0.2 }) / (asked.width * asked.height);
   expect(share).toBeLessThan(0.03);
+
+  // A line with other words covers nothing below it.
+  const page = editor.page ?? expect.fail('No page');
+  const heading =
+    page.childComponents.data.find((component) => component.height > 30 && 'wordsWidth' in component) ?? expect.fail('No heading');
+  const { height: before } = heading;
+  await editThings(editor, page, { do: 'edit', c: [{ id: heading.cid, text: 'Welcome back to us' }], removed: [], isFree: false });
+  expect(heading.height).toBeLessThan(before + 8);
 });
 
 async function pictureOf(element: HTMLElement): Promise<ImageData> {

@@ -190,6 +190,8 @@ function boxOf(container: PaintedElement): CompactComponent[] {
 }
 
 const alignments = ['left', 'center', 'right'];
+/** How much of what a line is wider stands at its left. */
+const leftShares = [0, 0.5, 1];
 
 /** A line of text may come out a little wider here than there. */
 const slack = 4;
@@ -203,18 +205,19 @@ function textsOf(container: PaintedElement, webFonts: Look['webFonts']): Compact
     const [left, top] = [Math.min(...boxes.map((box) => box.left)), Math.min(...boxes.map((box) => box.top))];
     const right = Math.max(...boxes.map((box) => box.left + box.width));
     const bottom = Math.max(...boxes.map((box) => box.top + box.height));
-    // A text that is broken keeps the width at which it was.
+    // A text that is broken keeps the width at which it was. A line goes on as one with other words.
     const isBroken = boxes.length > 1;
+    const share = leftShares[styles.textAlign ?? 0] ?? 0;
     const [from, to] = isBroken
       ? [Math.max(bounds.left, left - slack), Math.max(right, bounds.left + bounds.width)]
-      : [left, right + slack];
+      : [left - slack * share, right + slack * (1 - share)];
     // Measured are the letters; a line has this much room more, half of it above them.
     const room = lineHeight > 0 ? (styles.lineHeight?.number ?? 0) - (boxes[0]?.height ?? 0) : 0;
-    const align = isBroken ? alignments[styles.textAlign ?? 0] : 'left';
     const look = {
       ...fontOf(container, webFonts),
       text: markupOf(text),
-      textAlign: align,
+      textAlign: alignments[styles.textAlign ?? 0] ?? 'left',
+      ...(!isBroken && { wordsWidth: to - from }),
       ...(lineHeight > 0 && { lh: Math.round(lineHeight * 100) / 100 }),
     };
     return [{ t: 'QZ_Text', x: from, y: top - room / 2, w: to - from, h: bottom - top + room, ...look }];
