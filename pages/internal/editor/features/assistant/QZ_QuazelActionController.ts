@@ -262,7 +262,10 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
       isBack = true;
       conversation.changed();
     };
-    const shown = names.slice(0, mostNames).map((name) => `“${name}”`);
+    // What has words of its own says more than the third rectangle.
+    const isRepeated = (name: string) => Number(names.indexOf(name) !== names.lastIndexOf(name));
+    const telling = names.toSorted((one, other) => isRepeated(one) - isRepeated(other));
+    const shown = telling.slice(0, mostNames).map((name) => `“${name}”`);
     const list = new Intl.ListFormat('en').format(names.length > mostNames ? [...shown, `${names.length - mostNames} more`] : shown);
     conversation.addCard(
       () =>
