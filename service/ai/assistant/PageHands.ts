@@ -169,7 +169,11 @@ export class PageHands implements Hands {
           return this.take({ do: 'rename', name, to });
         },
       ),
-      undo: defineTool('Takes back all that your last answer has done.', z.object({}), () => this.call('undo', {})),
+      undo: defineTool(
+        'Takes back all that your last answer has done. Where a part of that is to stay, change back the rest by other tools instead.',
+        z.object({}),
+        () => this.call('undo', {}),
+      ),
       illustrate: defineTool(
         'Has pictures drawn into a thing that is there already, wherever it has none, which takes minutes: a document, a timeline, a storyboard, a design or a mood board.',
         work.oneThing,
