@@ -92,7 +92,7 @@ export class AccountController {
       html`<div class="qz-window">
         <header class="qz-bar">
           <button class="qz-tool" aria-label="Close settings" @click=${() => this.close()}>${icon('chevron-left')}</button>
-          <strong class="qz-name">Account settings</strong>
+          <strong class="qz-name qz-grow">Account settings</strong>
         </header>
         <div class="qz-side">
           <div class="qz-list" role="tablist" aria-orientation="vertical" @keydown=${(event: KeyboardEvent) => focusByArrow(event, 1)?.click()}>
