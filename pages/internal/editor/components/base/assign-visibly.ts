@@ -1,6 +1,7 @@
 import { hexToRGB, hexToRGB2 } from '#common/utils/colours.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { cssClassesOf, parseCustomCSS } from './custom-css.ts';
+import { opaque } from './rows.ts';
 
 /** The custom CSS that would hide the new value of a property. */
 const covering: Readonly<Record<string, readonly string[]>> = {
@@ -38,15 +39,24 @@ const inline: Readonly<Record<string, readonly [pattern: RegExp, write: (value: 
 
 const rgb = (color: string) => (color.length === 9 ? hexToRGB(color) : hexToRGB2(color)).replaceAll(',', ', ');
 
-/** Sets a property so that it shows: custom CSS and inline styles of the same meaning give way to it. */
+/** Sets a property so that it shows: custom CSS, inline styles and the opacity of a colour give way to what means the same. */
 export function assignVisibly(component: QZ_Component, name: string, value: unknown): void {
   Reflect.set(component, name, value);
   if (name === 'borderType' && 'borderShow' in component) component.borderShow = true;
+  if (name.endsWith('Alpha')) makeOpaque(component, name.slice(0, -'Alpha'.length));
   const { cssJson, text } = component as { cssJson?: string; text?: string };
   const [pattern, write] = inline[name] ?? [];
   if (text && pattern && write) Reflect.set(component, 'text', text.replace(pattern, write(String(value))));
   const names = covering[name];
   if (cssJson && names) Reflect.set(component, 'cssJson', withoutDeclarations(cssJson, cssClassesOf(component), names));
+}
+
+/** The colours of a gradient may each need an opacity of their own. */
+function makeOpaque(component: QZ_Component, fill: string): void {
+  const [type, colors, color] = ['Type', 'Colors', 'Color'].map((ending) => Reflect.get(component, fill + ending));
+  if (type !== 'solid') return;
+  if (Array.isArray(colors)) Reflect.set(component, `${fill}Colors`, colors.map(opaque));
+  if (typeof color === 'string') Reflect.set(component, `${fill}Color`, opaque(color));
 }
 
 /** The text itself when it has none of them. */

@@ -1,6 +1,6 @@
 import { colord } from 'colord';
 import { html, type TemplateResult } from 'lit';
-import { colorBox, dropDown, gradientBox, numberBox, type Property } from '#common/widgets/controls.ts';
+import { type ColorProperty, colorBox, dropDown, gradientBox, numberBox, type Property } from '#common/widgets/controls.ts';
 import type { Fill } from './properties.ts';
 
 /** A control with its name beside it, where the control alone does not say what it is for. */
@@ -37,6 +37,15 @@ export const inPercent = ({ value, write, preview }: Property<number>): Property
   write: (percent) => write(percent / 100),
   preview: (percent) => preview?.(percent / 100),
 });
+
+/** A property for a colour without an opacity, which is kept as six digits. */
+export const withoutOpacity = (property: Property<string>): ColorProperty => {
+  const { write, preview } = property;
+  return { ...property, isOpaque: true, write: (color) => write(opaque(color)), preview: (color) => preview?.(opaque(color)) };
+};
+
+/** "#rrggbb" of "#rrggbbaa". */
+export const opaque = (color: string): string => color.slice(0, 7);
 
 /** Three numbers, as in "255,0,0", as a colour. */
 export function asColor({ value, write, preview }: Property<string>): Property<string> {

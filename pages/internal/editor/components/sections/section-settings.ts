@@ -24,6 +24,7 @@ import {
 } from '../base/kind.ts';
 import { promptRow } from '../base/prompt-row.ts';
 import { PromptSkill, skillFields } from '../base/prompt-skill.ts';
+import { withoutOpacity } from '../base/rows.ts';
 import { type AnyPart, SettingsPart } from '../base/SettingsPart.ts';
 import type { QZ_Section } from './QZ_Section.ts';
 import { diagramOn } from './read-diagram.ts';
@@ -69,7 +70,7 @@ class SectionThemeSettings extends SettingsPart<QZ_Section> {
     return [
       html`<div class="section-themes is-wide" role="group" aria-label="Theme">${Object.keys(THEMES).map((id) => this.themeItem(id))}</div>`,
       row('Layout', dropDown<string>('Layout', layout, layouts)),
-      row('Accent', colorBox('Accent colour', accent)),
+      row('Accent', colorBox('Accent colour', withoutOpacity(accent))),
       first.themeAccent && wideButton('Clear accent', () => this.applyAccent()),
       switchBox('Fill', hasFill, { width: 'wide' }),
       this.editor.hasFeature('artworkController') && this.iconButtons(first),

@@ -1,5 +1,5 @@
 import { colorBox, dropDown, numberBox, slider } from '#common/widgets/controls.ts';
-import { inPercent } from '../base/rows.ts';
+import { inPercent, withoutOpacity } from '../base/rows.ts';
 import { SettingsPart } from '../base/SettingsPart.ts';
 import { type FillStyle, fillStyles } from '../base/twins.ts';
 
@@ -24,10 +24,10 @@ export class QZ_SketchSettings extends SettingsPart<HandDrawn> {
     const min = this.kinds.some(({ alwaysHasBorder }) => alwaysHasBorder) ? 1 : 0;
     return [
       this.has('fillType') && dropDown('Fill style', this.property('fillType'), fillStyles, { width: 'wide' }),
-      this.has('fillColor') && colorBox('Fill colour', this.property('fillColor')),
+      this.has('fillColor') && colorBox('Fill colour', withoutOpacity(this.property('fillColor'))),
       this.has('fillAlpha') &&
         numberBox('Opacity', inPercent(this.property('fillAlpha')), { icon: null, max: 100, decimals: 0, unit: '%' }),
-      this.has('borderColor') && colorBox('Outline colour', this.property('borderColor')),
+      this.has('borderColor') && colorBox('Outline colour', withoutOpacity(this.property('borderColor'))),
       this.has('borderWidth') &&
         numberBox('Outline width', this.property('borderWidth'), { icon: 'line', unit: 'px', decimals: 0, min, max: 100 }),
       this.has('borderRadius') && numberBox('Radius', this.property('borderRadius'), { icon: 'border-radius' }),

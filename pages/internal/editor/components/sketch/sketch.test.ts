@@ -40,11 +40,25 @@ test.each(names)('%s has the sketch section in place of fill, border and theme',
   for (const label of ['Fill type', 'Border style', 'Selected type', 'Header type']) expect(control(label).query()).toBeNull();
 });
 
-test('one that was stored without a seed looks the same in every window, and drawing it writes nothing', async () => {
-  const [one, other] = await select('SketchRectangle', { cid: 'same' }, { cid: 'same' });
-  expect(inkOf(one)).toBe(inkOf(other as QZ_Component));
-  expect([stored(one), changeSync.mock.calls]).toMatchObject([{ seed: 0 }, []]);
+test('one that was stored without a seed gets the same one in every window, and tells nobody; a copy looks like it', async () => {
+  const [one, other] = await select('SketchRectangle', {}, {});
+  const text = one.e2xml.formXML().replace(/(name="seed"[^>]*>)[^<]*/, '$10');
+  for (const twin of [one, other]) twin?.e2xml.applySettings(parseMarkup(text).firstElementChild as Element);
+  const before = inkOf(one);
+  expect(inkOf(other as QZ_Component)).toBe(before);
+  expect([stored(one), changeSync.mock.calls]).toMatchObject([{ seed: expect.toSatisfy((seed) => seed > 0) }, []]);
+  expect(inkOf(Object.assign(one, { cid: 'copy' }))).toBe(before);
 });
+
+test.each(['SketchRectangle', 'Rectangle2'])(
+  'the opacity of the fill of a %s counts, also when its colour has one of its own',
+  async (kind) => {
+    const [box] = await select(kind, kind === 'Rectangle2' ? { fillColors: ['#FF000080', '#00FF00'] } : { fillColor: '#FF000080' });
+    await type('Opacity', '30')();
+    const { fillColor, fillColors, fillAlpha } = stored(box) as Record<string, unknown>;
+    expect([fillColor ?? fillColors, fillAlpha]).toEqual([fillColor ? '#FF0000' : ['#FF0000', '#00FF00'], 0.3]);
+  },
+);
 
 test('an outline of 0 leaves the fill, whose alpha byte counts before its opacity', async () => {
   const [box] = await select('SketchImagePlaceholder', { borderWidth: 0, fillColor: '#FF000080', fillAlpha: 1 });

@@ -1,8 +1,8 @@
-import { newSeed } from '../base/hand-drawn.ts';
+import { newSeed, seedOf } from '../base/hand-drawn.ts';
 import { type QZ_Component, tones, withProperties } from '../base/kind.ts';
 import type { FillStyle } from '../base/twins.ts';
 
-/** The properties of all hand-drawn components. Without a seed they take their strokes from the `cid`. */
+/** The properties of all hand-drawn components. */
 export const wobble = () => ({ roughness: 1, seed: 0 });
 
 /** A twin of lines alone. */
@@ -37,6 +37,11 @@ export function twinOf<Base extends abstract new () => QZ_Component, Own extends
     override prepare(): void {
       super.prepare?.();
       this.seed ||= newSeed();
+    }
+
+    /** One that was stored without a seed has the same one in every window, and its copies keep it. */
+    wasRead(): void {
+      if (!this.seed) this.e2xml.setProperty('seed', seedOf(this.cid));
     }
   }
   const defaults = Object.entries(Sketched.prototype.defaults).filter(([name]) => !dropped.includes(name));

@@ -9,6 +9,7 @@ import { colorTool } from '../../components/base/color-tool.ts';
 import { type Generated, GeneratingToolbar } from '../../components/base/GeneratingToolbar.ts';
 import { colorRow } from '../../components/base/kind.ts';
 import { PropertiesPanel } from '../../components/base/PropertiesPanel.ts';
+import { withoutOpacity } from '../../components/base/rows.ts';
 import type { Settings } from '../../components/base/Settings.ts';
 
 /** What the controls need of any power-up. */
@@ -121,11 +122,11 @@ export function documentProperty<C extends Controlled, Value>(
   };
 }
 
-/** A property for a colour without opacity, which is kept as "#rrggbb". */
+/** A property for a colour without opacity, which a document keeps as "#rrggbb". */
 export const opaqueColor = (property: Property<string>): ColorProperty => {
   const { write, preview } = property;
-  const plain = (color: string) => color.slice(0, 7).toLowerCase();
-  return { ...property, isOpaque: true, write: (color) => write(plain(color)), preview: (color) => preview?.(plain(color)) };
+  const small = { write: (color: string) => write(color.toLowerCase()), preview: (color: string) => preview?.(color.toLowerCase()) };
+  return withoutOpacity({ ...property, ...small });
 };
 
 export const documentColor = <C extends Controlled>(
