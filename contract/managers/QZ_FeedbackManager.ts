@@ -66,8 +66,8 @@ export const QZ_FeedbackManager = {
   addPin: call({ user }, { projectId }, { content: pinContent }, { pin: newPin }).answers<PinEntry>(),
   /** Removes an entry of the user's own from a pin, for those who may not edit the board. */
   removePinEntry: call({ user }, { projectId }, { id }, { place: pinPlace }).answers(),
-  /** Notes that the user has resolved or reopened a pin, and answers when, in milliseconds. */
-  resolvePin: call({ user }, { projectId }, { cid: id }, { resolved: flag }).answers<number>(),
+  /** Notes that the user has resolved or reopened a pin, and answers when, in milliseconds. The board changes as with `addPinEntry`. */
+  resolvePin: call({ user }, { projectId }, { cid: id }, { resolved: flag }, { place: pinPlace.optional() }).answers<number>(),
   /** The ids of those that `addPinEntry` or `resolvePin` has not made as they are. */
   findForgedEntries: call({ user }, { projectId }, { entries: z.array(z.looseObject({ id: longText })) }).answers<string[]>(),
   /** The pin of a recording was deleted. */

@@ -188,6 +188,21 @@ test('the service vouches for who has resolved a pin, until it is reopened', asy
   expect(await isDoubted()).toBe(true);
 });
 
+test('a Reviewer resolves a pin where it lies, and nothing else', async () => {
+  const id = await newBoard();
+  const owner = await join(ada, id);
+  const place = { pageid: 'board', cid: 'pin', list: 'comments' } as const;
+  const resolvedAt = await feedback.resolvePin(grace, id, 'pin', true, place);
+  const changes = (await owner.news<{ changeobj: { eid: string; propName: string; propValue: unknown } }>()).map(
+    ({ changeobj }) => changeobj,
+  );
+  expect(changes.every(({ eid }) => eid === 'e')).toBe(true);
+  const values = { resolvedBy: grace.username, resolvedByName: 'Grace', resolvedAt, resolved: true };
+  expect(Object.fromEntries(changes.map(({ propName, propValue }) => [propName, propValue]))).toEqual(values);
+  await expect(feedback.resolvePin(grace, id, 'pin', false)).rejects.toThrow();
+  await expect(feedback.resolvePin(grace, id, 'note', true, { ...place, cid: 'note' })).rejects.toThrow('not on the board');
+});
+
 test('the recording of a deleted pin goes after a month, unless a page has it again', async () => {
   const projectid = await newBoard();
   const wave = Buffer.from('RIFF\0\0\0\0WAVEfmt ', 'latin1');

@@ -67,13 +67,19 @@ export default {
         changePin(caller, project, pin, { removed: [[id]] }, others);
       }),
 
-      resolvePin: inProject('Editor', ({ service, user: { username, firstName } }, project, { cid, resolved }) => {
+      resolvePin: inProject('Reviewer', (caller, project, { cid, resolved, place }) => {
+        const { service, user } = caller;
+        const { username, firstName } = user;
+        const pin = place && findPin(service, project, { ...place, cid, list: 'comments' });
+        if (!pin) caller.project(project.id, 'Editor');
         const [id, now] = [resolutionId(cid), new Date()];
         service.database.run('DELETE FROM pinEntries WHERE projectid = ? AND id = ?', project.id, id);
         if (resolved) {
           keep(service, project, { id, username, firstName, createDate: now.toISOString() });
           service.use(Happenings).note('resolved', project.id, cid);
         }
+        const by = { resolvedBy: username, resolvedByName: firstName, resolvedAt: now.getTime() };
+        if (pin) setProperties(caller, project, pin, { ...(resolved && by), resolved });
         return now.getTime();
       }),
 
@@ -127,6 +133,11 @@ function changePin(caller: Caller, project: ProjectRecord, pin: FoundPin, change
   const propValue = JSON.stringify({ cid, [list]: entries });
   const changeobj = { type: 'propSingle', eid, cid, propName: pinProperties[list], propValue, action: null, patch } as const;
   changePage(caller, project, pageid, changeobj);
+}
+
+function setProperties(caller: Caller, project: ProjectRecord, { pageid, eid, cid }: FoundPin, values: object): void {
+  for (const [propName, propValue] of Object.entries(values))
+    changePage(caller, project, pageid, { type: 'propSingle', eid, cid, propName, propValue, action: null });
 }
 
 /** A pin as copies hold a component: 10 pixels beside its place, and as large as its frame. */

@@ -41,7 +41,7 @@ export const pinViewOperations = {
   threadView(pin: ThreadPin, dialog: PinDialog): unknown {
     const { entries, resolved } = pin;
     const { box, recorder } = dialog;
-    const canResolve = this.editor.EDITOR && entries.length > 0;
+    const canResolve = this.canWrite && entries.length > 0;
     const resolve = html`<button class="qz-btn is-plain" aria-pressed=${resolved} title=${resolved ? 'Reopen this comment' : 'Mark as resolved'} @click=${() => this.resolve(pin, !resolved)}>
       ${icon('circle-check')}${resolved ? 'Resolved' : 'Resolve'}
     </button>`;

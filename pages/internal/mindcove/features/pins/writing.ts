@@ -50,13 +50,16 @@ export const pinWritingOperations = {
     await this.addEntry(pin, { id, message: '', duration });
   },
 
-  async resolve({ cid }: ThreadPin, resolved: boolean): Promise<void> {
+  async resolve(pin: ThreadPin, resolved: boolean): Promise<void> {
+    const { cid } = pin;
     // What was just written may still be on its way.
     await this.dialog?.underWay;
     return this.whileBusy(async () => {
-      const time = this.hasWitness ? await QZ_FeedbackManager.resolvePin(user(), this.projectId, cid, resolved) : undefined;
+      const { EDITOR } = this.editor;
+      const place = EDITOR ? undefined : this.placeOf(pin);
+      const time = this.hasWitness ? await QZ_FeedbackManager.resolvePin(user(), this.projectId, cid, resolved, place) : undefined;
       const present = this.pinOf(cid);
-      if (present instanceof ThreadPin) present.setResolved(resolved, time);
+      if (EDITOR && present instanceof ThreadPin) present.setResolved(resolved, time);
     });
   },
 
