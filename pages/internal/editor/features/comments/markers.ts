@@ -10,6 +10,7 @@ import { pageTranslation } from '../../canvas/view/page-layer.ts';
 import { sizeSettingsOf } from '../../model/page-size.ts';
 import type { CommentController } from './CommentController.ts';
 import { CommentDraft, readPlace, threadOf } from './CommentDraft.ts';
+import { creatorAvatar } from './panel.ts';
 
 /** In screen pixels; a shorter drag draws no arrow. */
 const shortestArrow = 30;
@@ -111,7 +112,7 @@ export const markerOperations = {
     >
       ${resolved ? icon('check') : initials(creatorName ?? '')}
       <span class="qz-unseen">Comment by ${creatorName}</span>
-      <span class="comment-bubble"><b>${creatorNameStr}</b><span>${message}</span></span>
+      <span class="comment-bubble">${creatorAvatar(comment)}<b>${creatorNameStr}</b><span>${message}</span></span>
     </button>`;
   },
 } satisfies ThisType<CommentController>;

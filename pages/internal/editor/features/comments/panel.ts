@@ -131,7 +131,7 @@ export const commentPanelOperations = {
   },
 
   item(comment: QZ_Feedback): unknown {
-    const { id, creator, creatorName, creatorNameStr, createDatePast, createDateStr, canDelete, resolved, reply } = comment;
+    const { id, creator, creatorNameStr, createDatePast, createDateStr, canDelete, resolved, reply } = comment;
     const edit = this.draft?.kind === 'edit' && this.draft.id === id ? this.draft : undefined;
     const menu = ({ currentTarget }: Event) =>
       openMenu(currentTarget as HTMLElement, [
@@ -142,7 +142,7 @@ export const commentPanelOperations = {
     const useKey = ({ key, target, currentTarget }: KeyboardEvent) =>
       key === 'Enter' && target === currentTarget && this.commentItemClick(comment);
     return html`<div class="comment" data-id=${id ?? ''} tabindex="0" aria-current=${id === this.selectedId} @click=${click} @keydown=${useKey}>
-      ${avatar({ id: creator ?? creatorName ?? '', name: creatorName ?? '', picture: creator ? avatarURL(creator, 32) : undefined })}
+      ${creatorAvatar(comment)}
       <header>
         <b class="qz-clip">${creatorNameStr}</b><time class="qz-quiet qz-grow" title=${createDateStr ?? ''}>${createDatePast}</time>
         ${resolved && !reply ? html`<span class="qz-tag">${icon('check')}Resolved</span>` : nothing}
@@ -163,3 +163,6 @@ export const commentPanelOperations = {
     </button>`;
   },
 } satisfies ThisType<CommentController>;
+
+export const creatorAvatar = ({ creator, creatorName }: QZ_Feedback): unknown =>
+  avatar({ id: creator ?? creatorName ?? '', name: creatorName ?? '', picture: creator ? avatarURL(creator, 32) : undefined });

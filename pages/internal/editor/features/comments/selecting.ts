@@ -43,12 +43,12 @@ export const selectingOperations = {
     if (!this.draft?.message.trim()) this.draft = null;
     this.selectedId = id;
     this.commentFilter = 'page';
-    this.scrollToItem(id);
+    this.scrollToItem(id, 'start');
   },
 
-  scrollToItem(id: string | null): void {
+  scrollToItem(id: string | null, block: ScrollLogicalPosition = 'nearest'): void {
     this.editor.view?.renderNow();
-    document.querySelector(`.comment[data-id="${CSS.escape(id ?? '')}"]`)?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
+    document.querySelector(`.comment[data-id="${CSS.escape(id ?? '')}"]`)?.scrollIntoView({ block, behavior: 'smooth' });
   },
 
   /** Opens the thread of a notice, whose page is the open one. */
