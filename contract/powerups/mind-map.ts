@@ -159,6 +159,7 @@ export type TopicSeed = Partial<Omit<Topic, 'children'>> & { readonly children?:
 
 type OfTopic = { id: string };
 type Drop = { dragId: string; dropId: string; zone: DropZone; direction?: BranchSide | undefined };
+type NewTopics = OfTopic & Pick<New, 'direction'> & { zone: 'child' | 'after'; topics: readonly TopicSeed[] };
 type New = { topic?: string; direction?: BranchSide | undefined };
 
 /** What can be done to a mind map. What is gone by then is left alone. */
@@ -187,12 +188,14 @@ export const mindMapChanges = {
     return settled(map, () => insertBeside(map.nodeData, id, topic)) ? topic.id : undefined;
   },
   /** Adds topics with all below them, beneath that one or behind it. Each has an id of its own. Answers those of the first level. */
-  addtopics(map: MindMap, { id, zone, topics }: OfTopic & { zone: 'child' | 'after'; topics: readonly TopicSeed[] }): readonly string[] {
+  addtopics(map: MindMap, { id, zone, topics, direction }: NewTopics): readonly string[] {
     const parent = zone === 'child' || map.nodeData.id === id ? findNodeById(map.nodeData, id) : findParentNode(map.nodeData, id);
     if (!parent || topics.length === 0) return [];
-    const added = topics.map(withNewIds).map(topicFrom);
+    const side = direction !== undefined && parent === map.nodeData && { direction };
+    const added = topics.map(withNewIds).map((topic) => ({ ...topicFrom(topic), ...side }));
     const at = parent.children.findIndex((child) => child.id === id) + 1 || parent.children.length;
     unfold(parent);
+    keepSides(map, direction);
     settled(map, () => parent.children.splice(at, 0, ...added));
     return added.map((topic) => topic.id);
   },

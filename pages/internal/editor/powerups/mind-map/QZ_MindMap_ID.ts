@@ -248,7 +248,8 @@ export class QZ_MindMap_ID extends withProperties(Branching<MindMap, typeof mind
   }
 
   protected addBranches(id: string, zone: 'child' | 'after', items: readonly CopiedItem[]): readonly string[] {
-    return this.change('addtopics', { id, zone, topics: items.map(topicOf) }) ?? [];
+    const direction = zone === 'after' ? this.sideOf(id) : undefined;
+    return this.change('addtopics', { id, zone, topics: items.map(topicOf), direction }) ?? [];
   }
 
   protected rename(id: string, topic: string): void {

@@ -4,6 +4,7 @@ import '../map/map.css';
 import lateFont from '@fontsource/pacifico/files/pacifico-latin-400-normal.woff2?url';
 import { expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import type { ListItem } from '#common/utils/pasted-items.ts';
 import { mindMapChanges, mindMapForm, readMap, type TopicSeed } from '#contract/powerups/mind-map.ts';
 import { findNodeById } from '#contract/powerups/tree.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
@@ -71,6 +72,16 @@ test('a new main branch comes on the side of the one that it follows, or where t
   expect([map.selectedId, written()]).toEqual(['Honey', 'Bees(Honey Drone Hive Queen Egg Larva)']);
   await userEvent.keyboard('{Delete}');
   expect(map.tree?.children.find(({ id }) => id === map.selectedId)?.topic).toBe('Drone');
+});
+
+test('the lines of a list that is pasted into a main branch stay on its side', async () => {
+  const { map } = await open();
+  const [, hive] = map.tree?.children ?? [];
+  const item = (text: string, ...items: ListItem[]): ListItem => ({ text, items });
+  map.writeList(String(hive?.id), [item('Wax'), item('Frames'), item('Smoke', item('Pipe'))]);
+  const sides = map.tree?.children.map(({ topic, direction }) => `${topic} ${direction}`);
+  expect(sides).toEqual(['Honey 0', 'Wax 1', 'Frames 1', 'Smoke 1', 'Queen 0']);
+  expect(map.tree?.children[3]?.children.map(({ direction }) => direction)).toEqual([undefined]);
 });
 
 test('Delete takes all that is selected but the root, and says so', async () => {
