@@ -343,6 +343,14 @@ test('the button beside a row leaves letters to the window, the row itself keeps
   expect(heard.mock.calls.map(([{ target }]) => target)).toEqual([button]);
 });
 
+test('a search finds a board in each list that has it', async () => {
+  const { sidebar } = await openSidebar();
+  Object.assign(sidebar.state.items, { favorites: [{ ...plan, id: 'other', title: 'Other' }] });
+  sidebar.searchFor('pla');
+  sidebar.renderNow();
+  expect([...sidebar.list.querySelectorAll('.qzWSItem')].map((row) => row.getAttribute('data-gid'))).toEqual(['recents', 'default']);
+});
+
 test('of thousands of boards those near the view exist; the last is reached by scrolling, by a search and by its name', async () => {
   const { sidebar } = await openSidebar();
   letScroll(sidebar);

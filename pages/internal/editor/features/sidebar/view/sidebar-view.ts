@@ -24,8 +24,8 @@ export function sidebarView(sidebar: Sidebar): TemplateResult {
       ({ view, entries }) => group(sidebar, view, entries),
     );
   };
-  // A search finds each project once, at its home. Nobody needs empty favourites.
-  const lists = query ? [] : ['recents', ...(listing.state.items.favorites?.length ? ['favorites'] : [])];
+  // Nobody needs empty favourites.
+  const lists = ['recents', ...(listing.state.items.favorites?.length ? ['favorites'] : [])];
   const [own, spaces, trash] = [views([...lists, 'private']), views([...listing.spaceGroups, 'default']), trashGroup(sidebar)];
   const { automations, expanded } = listing.state;
   const listsAutomations = !query && expanded.automations && sidebar.editor.hasFeature('qz_automationsHost');
