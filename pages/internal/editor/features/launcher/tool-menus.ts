@@ -1,4 +1,4 @@
-import { html, render, type TemplateResult } from 'lit';
+import { html, nothing, render, type TemplateResult } from 'lit';
 import { type IconName, icon } from '#common/icons.ts';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
 import { closePopover, openPopover, popoverElement } from '#common/widgets/popover.ts';
@@ -89,19 +89,21 @@ async function open(editor: EditorController, { label, kinds }: ToolMenu, button
     closePopover(button);
     focusCanvas(editor.canvas.holder);
   };
-  const cards = kinds.flatMap((type) => {
+  const card = (type: string) => {
     const item = list?.offered(type);
-    if (!item) return [];
+    if (!list || !item) return nothing;
+    const key = list.keyOf(item);
     return html`<button
       class="qz-element"
       data-comp=${type}
       @click=${pick}
       @pointerdown=${(event: PointerEvent) => editor.dragThisComp(event, editor.inFidelity(type))}
     >
-      <svg viewBox="0 0 96 56" aria-hidden="true"><path class="is-solid" d=${item.solid ?? ''} /><path d=${item.outline ?? ''} /></svg>
-      <span class="qz-clip">${item.l}</span>
+      ${list.drawingOf(item, draw)}
+      <span class="qz-clip">${item.l}${key ? html` <span class="qz-key" aria-hidden="true">${key.toUpperCase()}</span>` : nothing}</span>
     </button>`;
-  });
-  render(cards, element);
+  };
+  const draw = () => void render(kinds.map(card), element);
+  draw();
   openPopover(button, element);
 }

@@ -1,8 +1,9 @@
 import './palette.css';
-import { html, nothing } from 'lit';
+import { html, nothing, type TemplateResult } from 'lit';
 import { icon } from '#common/icons.ts';
 import { withOperations } from '#common/with-operations.ts';
 import type { QZ_ComponentItem } from '../../components/base/family.ts';
+import { handDrawn, seedOf } from '../../components/base/hand-drawn.ts';
 import { ComponentListState } from './ComponentListState.ts';
 import { catalogue } from './catalogue.ts';
 import { categoryOperations } from './categories.ts';
@@ -76,10 +77,26 @@ export class ComponentList extends withOperations(ComponentListState, categoryOp
     return Object.assign(whenSeen(draw), { className: 'palette-picture', ariaHidden: 'true' });
   }
 
+  /** The drawing of an item that comes with the editor. It is by hand if the item places a hand-drawn twin. */
+  drawingOf(item: QZ_ComponentItem, redraw = () => this.redraw()): TemplateResult {
+    const { n, data, outline = '', solid = '' } = item;
+    const isByHand = data === undefined ? this.editor.inFidelity(n).startsWith('QZ_Sketch') : this.editor.isSketchy;
+    return isByHand ? drawing(handDrawn({ render: redraw }, outline + solid, seedOf(n))) : drawing(outline, solid);
+  }
+
+  /** The key that draws one. */
+  keyOf({ n }: QZ_ComponentItem): string | undefined {
+    const { drawingKeys } = this.editor;
+    return Object.keys(drawingKeys).find((key) => drawingKeys[key] === n);
+  }
+
   override renderNow(): void {
     this.view?.renderNow();
   }
 }
+
+const drawing = (outline: string, solid = '') =>
+  html`<svg viewBox="0 0 96 56" aria-hidden="true"><path class="is-solid" d=${solid} /><path d=${outline} /></svg>`;
 
 declare global {
   interface QZ_ComponentList extends ComponentList {}

@@ -11,10 +11,8 @@ import { panelSection } from '#common/widgets/fields/section.ts';
 import { openMenu } from '#common/widgets/menu.ts';
 import { skeleton } from '#common/widgets/progress.ts';
 import { runGesture } from '#stage/run-gesture.ts';
-import type { EditorController } from '../../canvas/EditorController.ts';
 import { startPlacing } from '../../canvas/input/start-placing.ts';
 import type { QZ_ComponentItem } from '../../components/base/family.ts';
-import { handDrawn, seedOf } from '../../components/base/hand-drawn.ts';
 import { fidelitySwitch } from '../../window/fidelity-switch.ts';
 import type { ComponentList } from './ComponentList.ts';
 import { previewOnHover } from './hover-preview.ts';
@@ -118,11 +116,11 @@ export class PaletteView {
       class="qz-element"
       tabindex=${isTabStop ? 0 : -1}
       @pointerdown=${press}
-      @pointerenter=${(event: PointerEvent) => previewOnHover(event, () => list.load(item), keyOf(item, editor))}
+      @pointerenter=${(event: PointerEvent) => previewOnHover(event, () => list.load(item), list.keyOf(item))}
       @click=${add}
       @contextmenu=${menu}
     >
-      ${item.pack ? this.miniatureOf(item) : this.pictureOf(item)}<span class="qz-clip">${item.l}</span>
+      ${item.pack ? this.miniatureOf(item) : list.drawingOf(item)}<span class="qz-clip">${item.l}</span>
     </button>`;
   }
 
@@ -149,15 +147,6 @@ export class PaletteView {
     next?.focus();
   }
 
-  /** The picture of an item. It is drawn by hand if the item places a hand-drawn twin. */
-  private pictureOf(item: QZ_ComponentItem): TemplateResult {
-    const { n, data, outline = '', solid = '' } = item;
-    const { editor } = this.list;
-    const isByHand = data === undefined ? editor.inFidelity(n).startsWith('QZ_Sketch') : editor.isSketchy;
-    if (!isByHand) return drawing(item);
-    return drawing({ outline: handDrawn({ render: () => this.list.redraw() }, outline + solid, seedOf(n)) });
-  }
-
   private miniatureOf(item: QZ_ComponentItem): HTMLElement {
     const element = this.miniatures.get(item) ?? this.list.pictureOf(item);
     this.miniatures.set(item, element);
@@ -165,10 +154,4 @@ export class PaletteView {
   }
 }
 
-const keyOf = ({ n }: QZ_ComponentItem, { drawingKeys }: EditorController) =>
-  Object.keys(drawingKeys).find((key) => drawingKeys[key] === n);
-
 const saving = 'Select something on the page, and choose “Save as Component” in its menu.';
-
-const drawing = ({ outline = '', solid = '' }: Partial<QZ_ComponentItem>) =>
-  html`<svg viewBox="0 0 96 56" aria-hidden="true"><path class="is-solid" d=${solid} /><path d=${outline} /></svg>`;
