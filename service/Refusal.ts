@@ -1,3 +1,5 @@
+import { pleaseSignInAgain } from '#contract/remote-call.ts';
+
 /** What the asking person should read. Any other error stays in the service's own report. */
 export class Refusal extends Error {
   constructor(
@@ -11,6 +13,13 @@ export class Refusal extends Error {
 
 /** What is refused only for now: a window keeps the edit, and sends it again. Any other refusal has it take the edit back. */
 export class Later extends Refusal {}
+
+/** The asker brings no proof of an account, or one that holds no longer. */
+export class NotSignedIn extends Refusal {
+  constructor(status?: number) {
+    super(pleaseSignInAgain, status);
+  }
+}
 
 /** Whether an error says that the disk of the service is full, for a file or the database. */
 export function isDiskFull(error: unknown): boolean {

@@ -2,9 +2,8 @@ import { z } from 'zod';
 import { isPlainData } from '#contract/plain-data.ts';
 import type { AtelionRecord } from '#contract/records/AtelionRecord.ts';
 import type { ProjectRecord, Role } from '#contract/records/ProjectRecord.ts';
-import { pleaseSignInAgain } from '#contract/remote-call.ts';
 import { projectId, spaceId } from '#contract/shapes.ts';
-import { Refusal } from '../Refusal.ts';
+import { NotSignedIn, Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import { PublicLinks, type VisitedProject } from '../store/PublicLinks.ts';
 import type { Caller, Reach } from './Caller.ts';
@@ -103,7 +102,7 @@ export class Entrance {
 
   /** Refuses early, before a large request is read. */
   admit(caller: Caller | undefined): void {
-    if (!caller && !this.isOpen) throw new Refusal(pleaseSignInAgain);
+    if (!caller && !this.isOpen) throw new NotSignedIn();
   }
 
   /** Whether somebody without an account may ask. */
@@ -118,7 +117,7 @@ export class Entrance {
     if (caller && !success) return;
     if (!success) throw new Refusal(notUnderstood);
     if (this.guarded.check) this.guarded.check({ service, caller, subject: this.#subjectIn(data) }, data as never);
-    else if (!caller) throw new Refusal(pleaseSignInAgain);
+    else if (!caller) throw new NotSignedIn();
   }
 
   /** The work gets `beside` with the checked fields. */
@@ -146,7 +145,7 @@ export function checkShape<Value>(shape: z.ZodType<Value>, value: unknown): Valu
 export const notUnderstood = 'The service cannot understand this request.';
 
 function callerOf({ caller }: CallContext): Caller {
-  if (!caller) throw new Refusal(pleaseSignInAgain);
+  if (!caller) throw new NotSignedIn();
   return caller;
 }
 

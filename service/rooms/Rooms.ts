@@ -1,7 +1,6 @@
 import type { Server as HttpServer, IncomingMessage } from 'node:http';
 import { isDeepStrictEqual } from 'node:util';
 import { Server, type Socket } from 'socket.io';
-import { pleaseSignInAgain } from '#contract/remote-call.ts';
 import type { Change } from '#contract/rooms/changes.ts';
 import type { Edit, SavedPosition } from '#contract/rooms/edits.ts';
 import {
@@ -21,7 +20,7 @@ import { Caller } from '../base/Caller.ts';
 import { iceServers } from '../base/ice-servers.ts';
 import { checkShape } from '../base/rights.ts';
 import { limitMembers, limitStrangers } from '../base/sockets.ts';
-import { isDiskFull, Later, Refusal, sentenceOf } from '../Refusal.ts';
+import { isDiskFull, Later, NotSignedIn, Refusal, sentenceOf } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import { reachesRole } from '../store/members.ts';
 import { feedback, generation, Ratings } from '../store/Ratings.ts';
@@ -280,7 +279,7 @@ export class Rooms {
     const { caller, projectId, sessionID } = socket.data;
     const command = this.service.registry.commands.get(given?.cmd);
     if (!command) throw new Refusal('The service does not know this message.');
-    if (!Caller.find(this.service, caller.credentials)) throw new Refusal(pleaseSignInAgain);
+    if (!Caller.find(this.service, caller.credentials)) throw new NotSignedIn();
     caller.project(projectId, command.role, { needs: command.needs });
     checkShape(command.shape, given);
     const { username, firstName, lastName } = caller.user;
@@ -410,7 +409,7 @@ async function reply<Answer>(
     if (!(error instanceof Refusal)) console.error(error);
     const kept = isDiskFull(error) ? keptInWindow : error instanceof Later && error.message;
     // The window keeps what it has sent, and learns from the next handshake that its user has to sign in again.
-    if (sender && sentenceOf(error) === pleaseSignInAgain) return void sender.conn.close();
+    if (sender && error instanceof NotSignedIn) return void sender.conn.close();
     respond((sender && kept ? { failed: kept } : { refused: sentenceOf(error) }) as Answer);
     if (kept) sender?.conn.close();
   }

@@ -1,11 +1,10 @@
 import { writeStart } from '#contract/ai/start-prompt.ts';
 import { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
 import type { Credentials, UserRecord } from '#contract/records/UserRecord.ts';
-import { pleaseSignInAgain } from '#contract/remote-call.ts';
 import { Requests } from '../../ai/Requests.ts';
 import { guestOf } from '../../base/guest.ts';
 import { answer, anybody, type Manager, signedIn } from '../../base/manager.ts';
-import { Refusal } from '../../Refusal.ts';
+import { NotSignedIn, Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
 
@@ -44,6 +43,6 @@ function signIn({ gate, accounts }: Service, username: string, password: string,
 /** Unlike other calls, these two also take a credential that still waits for its code. */
 function checkSignIn({ accounts }: Service, user: Credentials): UserRow {
   const row = accounts.check(user, true);
-  if (!row) throw new Refusal(pleaseSignInAgain);
+  if (!row) throw new NotSignedIn();
   return row;
 }

@@ -4,7 +4,6 @@ import { embeddedCodePath, longestCode } from '#contract/embedded-code.ts';
 import { QZ_DesignEmbedManager } from '#contract/managers/QZ_DesignEmbedManager.ts';
 import { type DesignEmbedRecord, largestDesignFile } from '#contract/records/DesignFileRecord.ts';
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
-import { pleaseSignInAgain } from '#contract/remote-call.ts';
 import { projectId, text } from '#contract/shapes.ts';
 import { Beside } from '../../base/Beside.ts';
 import type { Caller } from '../../base/Caller.ts';
@@ -12,7 +11,7 @@ import { embedRoute } from '../../base/embed-hosts.ts';
 import { fetchOutside } from '../../base/fetch-outside.ts';
 import { answer, anybody, formPath, inProject, inProjectOrPublic, type Manager, signedIn, uploadPath } from '../../base/manager.ts';
 import { publicAddress } from '../../base/origins.ts';
-import { Refusal } from '../../Refusal.ts';
+import { NotSignedIn, Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { type Tables, userColumn } from '../../store/Database.ts';
 import { projectFolder } from '../../store/Files.ts';
@@ -74,7 +73,7 @@ export const embedPaths: Manager['paths'] = {
     { code: z.string().max(longestCode), projectId: projectId.default('') },
     anybody((service, { code, projectId }, caller, cookies) => {
       const isMembers = caller !== undefined || !publicAddress;
-      if (!isMembers && !service.use(PublicLinks).visit(projectId, cookies)) throw new Refusal(pleaseSignInAgain, 403);
+      if (!isMembers && !service.use(PublicLinks).visit(projectId, cookies)) throw new NotSignedIn(403);
       return service.use(EmbedDocuments).run(code, isMembers);
     }),
   ),
