@@ -111,7 +111,14 @@ function start() {
   const options = `${env.NODE_OPTIONS ?? ''} --enable-source-maps --import ${pathToFileURL(join(import.meta.dirname, 'ends-when-changed.mjs'))}`;
   application = fork(join(folder, 'node', 'boot.js'), process.argv.slice(2), {
     // Its profile lies beside the usual one: the developer's own boards stay as they are.
-    env: { QZ_PROFILE: join(kept, 'profile'), ...env, QZ_PAGE_SOURCES: pages.address, QZ_CHANGED: mark, NODE_OPTIONS: options },
+    env: {
+      QZ_PROFILE: join(kept, 'profile'),
+      NODE_DEBUG: 'quazel',
+      ...env,
+      QZ_PAGE_SOURCES: pages.address,
+      QZ_CHANGED: mark,
+      NODE_OPTIONS: options,
+    },
   });
   application.once('exit', (code) => {
     if (!isRestarting) process.exit(code ?? 1);

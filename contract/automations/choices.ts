@@ -5,7 +5,7 @@ import { listedRead } from './reads.ts';
 import type { Automation, Make, ReadStep, ResultPlace, Trigger } from './record.ts';
 import { type AutomationSource, fromOf, readApp } from './source.ts';
 
-// What the user can choose, each from copy to copy. The other parts follow: what no longer fits is left to the user.
+// What the user can choose. Each answers a changed copy, whose other parts follow: what no longer fits is left to the user.
 
 export function setWhen(automation: Automation, when: Trigger, catalogue: Catalogue): Automation {
   const sourceApp = when.kind === 'app' ? when.app : when.kind === 'quazel' ? null : automation.sourceApp;

@@ -1,5 +1,5 @@
 import type { Server as HttpServer, IncomingMessage } from 'node:http';
-import { isDeepStrictEqual } from 'node:util';
+import { debuglog, isDeepStrictEqual } from 'node:util';
 import { Server, type Socket } from 'socket.io';
 import type { Change } from '#contract/rooms/changes.ts';
 import type { Edit, SavedPosition } from '#contract/rooms/edits.ts';
@@ -300,6 +300,7 @@ export class Rooms {
     const refuse = this.service.registry.commands.get(cmd)?.refuse;
     if (refuse) refuse(socket, given, error);
     else if (reqid !== undefined) this.answer(socket, { cmd, reqid, error });
+    else debug('%s was refused: %s', cmd, error);
   }
 
   /** Tells all in a room who is there, and who could be. */
@@ -388,6 +389,9 @@ function withoutWhole(change: Change): Change | undefined {
   const { propValue: _whole, ...short } = change;
   return short;
 }
+
+/** `npm run dev` shows what no window is told. */
+const debug = debuglog('quazel');
 
 const keptInWindow = 'The disk of the service is full. Your changes are kept here until there is room on it.';
 
