@@ -58,7 +58,9 @@ test('a page or a program leads to every file: what a list or a catalogue lacks 
     }
     for (const [, list = ''] of text.matchAll(/import\.meta\.glob(?:<.*>)?\(\s*([^)]+)/g)) {
       const patterns = Array.from(list.matchAll(/'(\.[^']+\.ts)'/g), ([, pattern = '']) => patternOf(join(dirname(file), pattern)));
-      for (const source of sources) if (patterns.some((pattern) => pattern.test(source))) reached.add(source);
+      const others = Array.from(list.matchAll(/'!([^']+)'/g), ([, pattern = '']) => patternOf(pattern));
+      const isFound = (source: string) => patterns.some((each) => each.test(source)) && !others.some((each) => each.test(source));
+      for (const source of sources) if (isFound(source)) reached.add(source);
     }
   }
   const wrong = [...sources].filter((file) => {
@@ -198,6 +200,6 @@ function nameIn(cell: string): string {
 
 /** What `import.meta.glob` finds by it. */
 function patternOf(glob: string): RegExp {
-  const parts: Record<string, string> = { '**/': '(?:.*/)?', '*': '[^/]*', '.': '\\.', '{': '(?:', '}': ')', ',': '|' };
-  return new RegExp(`^${glob.replace(/\*\*\/|[*.{},]/g, (part) => parts[part] ?? part)}$`);
+  const parts: Record<string, string> = { '**/': '(?:.*/)?', '**': '.*', '*': '[^/]*', '.': '\\.', '{': '(?:', '}': ')', ',': '|' };
+  return new RegExp(`^${glob.replace(/\*\*\/?|[*.{},]/g, (part) => parts[part] ?? part)}$`);
 }
