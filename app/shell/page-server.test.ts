@@ -71,6 +71,7 @@ test.each([
 
 test('a developer gets the pages from their sources, with all that a page is told', async () => {
   const sources = createServer(({ url, headers }, response) => {
+    if (headers['if-none-match']) return response.writeHead(304).end();
     response.writeHead(200, { 'content-type': url === '/page.html' ? 'text/html' : 'text/javascript', 'cache-control': 'no-cache' });
     response.end(url === '/page.html' ? '<head></head>' : `// ${url} for ${headers.cookie ?? 'nobody in particular'}`);
   });
@@ -84,6 +85,7 @@ test('a developer gets the pages from their sources, with all that a page is tol
   const own = { host: 'app.localhost', cookie: `shell=${developed.secret}` };
   expect(await read('/page.html', own)).toMatch(/^<head><script id="main-process"/);
   expect(await read('/main.ts?t=1', own)).toBe('// /main.ts?t=1 for nobody in particular');
+  expect(await read('/main.ts', { ...own, 'if-none-match': '"before"' })).toContain('/main.ts');
   expect(await read('/main.ts', { ...own, cookie: 'shell=guess' })).toBe('');
   developed.close();
   sources.close();

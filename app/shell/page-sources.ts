@@ -14,7 +14,8 @@ export async function passOn(
   finish: (page: string) => void,
 ): Promise<void> {
   // What packs an answer here has it unpacked a moment later, on the same machine.
-  const { cookie: _secret, 'accept-encoding': _packings, ...asked } = headers;
+  // The browser would keep what "not modified" says of an answer in place of what is said below, and show old modules after further starts.
+  const { cookie: _secret, 'accept-encoding': _packings, 'if-none-match': _known, ...asked } = headers;
   const answer = await new Promise<IncomingMessage>((resolve, reject) => {
     request(new URL(url, sources), { agent, headers: { ...asked, host: new URL(sources).host } }, resolve)
       .once('error', reject)
