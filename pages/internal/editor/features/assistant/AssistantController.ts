@@ -1,6 +1,8 @@
 import { html, nothing, render } from 'lit';
 import { type IconName, icon } from '#common/icons.ts';
 import { tellProblem } from '#common/problems.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { postAsUser } from '#common/remote.ts';
 import { requireAI } from '#common/utils/ai.ts';
 import { keyName } from '#common/utils/key-name.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
@@ -81,7 +83,7 @@ export class AssistantController<Editor extends EditorController = EditorControl
   private wasThinking = false;
   private readonly ping = new Ping(
     () => this.conversation.isWaiting,
-    () => this.conversation.notify(),
+    () => this.tellElsewhere(),
   );
 
   /** The user's own agent answers, where an editor has that. */
@@ -282,6 +284,14 @@ export class AssistantController<Editor extends EditorController = EditorControl
       tellProblem(error);
       return [];
     }
+  }
+
+  /** The user looks elsewhere, and may be told in another place too. A service that only relays has an address of its own for that. */
+  private tellElsewhere(): void {
+    const { id: projectid } = this.editor.projectObj ?? {};
+    const { username: userid } = QZ_UserSession.getUser();
+    if (!qz_main.rtc || qz_main.rtc.isNumbered) this.conversation.notify();
+    else if (projectid && userid) postAsUser('/call/hooks/slack', { action: 'notify_ai_complete', projectid, userid }).catch(() => {});
   }
 
   /** Draws the conversation with the next frame, wherever it shows. */

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { Role } from '#contract/records/ProjectRecord.ts';
 import { applyChange } from '#editor/model/sharing/apply-change.ts';
 import { openTestBoard, storedNote } from '../../testing/openTestBoard.ts';
@@ -138,6 +139,27 @@ test('a hidden dock comes back with the first words, without the focus, and stay
   assistant.hideChat();
   assistant.receive({ cmd: 'halvoro', reqid, data: { answer: 'Hi.' } });
   expect(editor.dockAgent).toBeNull();
+});
+
+test.each([
+  ['by our service over its connection', true, ['notifycomplete'], []],
+  ['by one that only relays over its hook', false, [], [['notify_ai_complete', 'ada@example.com']]],
+])('who looks elsewhere is told of an answer %s', async (_, isNumbered, calls, hooks) => {
+  const { assistant, asked, question } = await openAssistant();
+  Object.assign(qz_main.rtc ?? {}, { isNumbered });
+  Object.assign(QZ_UserSession.getUser(), { username: 'ada@example.com' });
+  vi.spyOn(document, 'hasFocus').mockReturnValue(false);
+  const posted = vi.spyOn(globalThis, 'fetch').mockResolvedValue(new Response());
+  assistant.openAndSendMessage('Hi');
+  const { reqid } = await question();
+  vi.useFakeTimers();
+  assistant.receive({ cmd: 'halvoro', reqid, data: { answer: 'Hello.' } });
+  vi.advanceTimersByTime(2000);
+  const told = posted.mock.calls.filter(([address]) => String(address).endsWith('/call/hooks/slack'));
+  const bodies = told.map(([, options]) => JSON.parse(String(options?.body)));
+  vi.restoreAllMocks();
+  expect(asked.map(({ calltype }) => calltype).slice(1)).toEqual(calls);
+  expect(bodies.map(({ action, userid }) => [action, userid])).toEqual(hooks);
 });
 
 test('the team chat takes the dock and gives it back; a scope goes with that', async () => {
