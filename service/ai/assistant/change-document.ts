@@ -19,6 +19,7 @@ export async function changeDocument(
   let removed: readonly string[] = [];
   let says: readonly LinesSaid[] | undefined;
   let order: LinesInOrder | undefined;
+  let holders: readonly string[] = [];
   if (changing.as === 'lines') {
     const before = changing.read(present);
     removed = lines.flatMap((each) => (each.do === 'remove' ? nameIn(before.lines[each.line - 1]?.text) || [] : []));
@@ -27,6 +28,7 @@ export async function changeDocument(
     const after = changeLines(before, lines, title);
     says = saidIn(before, after);
     order = orderIn(after);
+    holders = holdersIn(after);
     reply = changing.write(after, structuredClone(present));
   } else if (content) reply = writer.reply(readContent(writer.answers, content), { asked: type, data, present });
   else throw new Error(`Thing ${id} has no numbered lines: give its whole content.`);
@@ -38,6 +40,7 @@ export async function changeDocument(
     removed,
     ...(says && { says }),
     ...(order && { order }),
+    ...(holders.length > 0 && { holders }),
   };
 }
 
@@ -56,6 +59,20 @@ function orderIn({ lines }: ContentLines): LinesInOrder | undefined {
   return named.some(({ hasMoved }) => hasMoved)
     ? { all: namesOf(named), kept: namesOf(named.filter(({ hasMoved }) => !hasMoved)) }
     : undefined;
+}
+
+/** What new and moved lines stand under, as cards do under their column, if that was there before. */
+function holdersIn({ lines }: ContentLines): readonly string[] {
+  const marksOf = (text: string) => /^[>\s]*/.exec(text)?.[0].replace(/\s/g, '').length ?? 0;
+  const isHeading = (text: string) => /^#+\s/.test(text);
+  const names = lines.flatMap(({ text, of, hasMoved }, index) => {
+    const marks = marksOf(text);
+    if ((of !== undefined && !hasMoved) || isHeading(text)) return [];
+    const at = lines.findLastIndex((each, place) => place < index && (marks > 0 ? marksOf(each.text) < marks : isHeading(each.text)));
+    const holder = lines[at];
+    return holder?.of === undefined ? [] : nameIn(holder.text);
+  });
+  return [...new Set(names)].filter((name) => /^[\p{L}\p{M}\p{N}\s,-]+$/u.test(name));
 }
 
 /** Names in plain words, numbers and days: all else may be written in another way than it is told. */

@@ -66,6 +66,26 @@ test('a wish is answered in one request, which has the words, the board and what
   for (const part of ['What does a roll cost?', 'Roll: 0.60', '2 Note', '4 Cake | 28']) expect(said).toContain(part);
 });
 
+test.each([
+  [
+    'QZ_Kanban_ID',
+    {
+      columns: [
+        { id: 'o', title: 'Open', cards: [] },
+        { id: 'd', title: 'Doing', cards: [{ id: 'a', title: 'Bake' }] },
+      ],
+    },
+    'Sell',
+  ],
+  ['QZ_TreeDiagram_ID', { type: 'org', tree: { name: 'Ada', children: [{ name: 'Doing', children: [{ name: 'Tom' }] }] } }, '> > Lin'],
+])('the window hears under what a line of a %s comes, as that may be gone by then', async (type, content, text) => {
+  const { ask } = await open(
+    () => ({ calls: [call('write', { id: 1, lines: [{ do: 'add', after: 3, text }] })] }),
+    [thing('k', '', { type, content })],
+  );
+  expect((await ask('One more')).steps).toEqual([expect.objectContaining({ do: 'fill', holders: ['Doing'] })]);
+});
+
 test('something new has the place that was wished', async () => {
   const { ask } = await open(() => ({
     calls: [

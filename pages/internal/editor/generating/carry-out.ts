@@ -16,7 +16,7 @@ import { loadAITools } from './load-ai-tools.ts';
 import { leadsTo } from './order-and-links.ts';
 import { isByAI, markByAI } from './own-edits.ts';
 import { queries } from './queries.ts';
-import { disorderIn, lackIn } from './what-stayed.ts';
+import { disorderIn, goneIn, lackIn } from './what-stayed.ts';
 
 type Step<Do extends WorkStep['do']> = Extract<WorkStep, { do: Do }>;
 
@@ -144,7 +144,8 @@ async function take(editor: EditorController, page: QZ_Page, step: Change, leftO
   const answer: AIAnswer = { cmd: '', reqid: '', data: { ...step.data, modify: true } };
   await fillComponent(editor, component, page, answer, toldTexts.get(component));
   if (page.undo.every((each) => known.has(each))) return { made: [], problems: [`“${nameIn(component)}” is as it was.`] };
-  const lacks = [lackIn(component, step.says), step.order && disorderIn(component, step.order)];
+  const misplaced = goneIn(component, step.holders) ?? (step.order && disorderIn(component, step.order));
+  const lacks = [lackIn(component, step.says), misplaced];
   return { made: [], problems: lacks.filter((lack) => lack !== undefined) };
 }
 

@@ -55,6 +55,15 @@ export function disorderIn(component: QZ_Component, { all, kept }: LinesInOrder)
   return isInOrder(kept) && !isInOrder(all) ? `The lines of “${nameIn(component)}” stand in another order.` : undefined;
 }
 
+/** Others may have deleted meanwhile what something was put under: it then stands elsewhere. */
+export function goneIn(component: QZ_Component, holders: readonly string[] = []): string | undefined {
+  const content: unknown = Reflect.get(component, 'generatedContent');
+  const all = normalised(`${textOf(component)} ${JSON.stringify(content)}`);
+  const gone = holders.filter((name) => !all.includes(normalised(name))).map((name) => `“${name}”`);
+  const [names, verb] = [new Intl.ListFormat('en').format(gone), gone.length > 1 ? 'are' : 'is'];
+  return gone.length > 0 ? `${names} ${verb} no longer in “${nameIn(component)}”, and what was to come there stands elsewhere.` : undefined;
+}
+
 /** 85.50 is 85.5. */
 const plainValue = (text: string): string => (text.includes('-') ? text : String(Number(text)));
 
