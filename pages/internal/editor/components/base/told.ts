@@ -1,5 +1,7 @@
+import { truncateMessage } from '#common/utils/text.ts';
 import type { Told } from '#common/widgets/tell-selected.ts';
 import { isGroup, isLocked, type Owner } from '../../model/PropertyStore.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { markedOn } from '../../model/riding.ts';
 import { displayTitleOf, getCompText, kindTitleOf, layerId, writtenText } from './layers.ts';
 
@@ -9,6 +11,7 @@ export function toldOwner(owner: Owner): Told {
   const marked = !isGroup(owner) && owner.tip && owner.onPage && markedOn(owner.onPage).get(owner);
   const state = [
     marked ? `on ${toldItems([marked])}` : frame && `in ${frame}`,
+    !isGroup(owner) && joinedBy(owner),
     !isGroup(owner) && owner.getState?.(),
     isLocked(owner) && 'locked',
   ].filter(Boolean);
@@ -26,6 +29,18 @@ export function frameAround(owner: Owner): string | undefined {
   const [component] = isGroup(owner) ? owner.components : [owner];
   const frame = component?.onPage?.frames?.ownerOf(component);
   return frame && (displayTitleOf(frame) || kindTitleOf(frame));
+}
+
+/** What a connector leads from and to, and what a shape is connected to. */
+function joinedBy({ onPage: page, cid, joinedIds }: QZ_Component): string | undefined {
+  if (!page) return undefined;
+  const nameOf = (id: string) => {
+    const shape = page.getComponentByCID(id) ?? page.groupManager.getGroupByID(id);
+    return shape ? truncateMessage(toldItems([shape]), 40) : 'nothing';
+  };
+  if (joinedIds) return `from ${joinedIds.map(nameOf).join(' to ')}`;
+  const others = new Set(page.connections.joinedTo(cid).flatMap(({ joinedIds = [] }) => joinedIds.filter((id) => id !== cid)));
+  return others.size > 0 ? `connected to ${[...others].map(nameOf).join(', ')}` : undefined;
 }
 
 function wordsOf(owner: Owner): string {

@@ -2,11 +2,14 @@ import './connectors.css';
 import { html } from 'lit';
 import { areOverlapping, type Box, holds, type Point } from '#common/utils/geometry.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { announce } from '#common/widgets/announce.ts';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
 import { type Gesture, runGesture } from '#stage/run-gesture.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { QZ_Selector } from '../../canvas/selection/QZ_Selector.ts';
 import { startByHand } from '../../components/base/hand-drawn.ts';
+import { toldItems } from '../../components/base/told.ts';
 import { attachTo, type ConnectorAttachment, joinableBox, shapeSides, sideTowards } from '../../components/paths/attachment.ts';
 import { lineLook, type Path } from '../../components/paths/Path.ts';
 import { QZ_ConnectorPath } from '../../components/paths/QZ_ConnectorPath.ts';
@@ -63,21 +66,23 @@ export class ConnectionController {
     return connector;
   }
 
-  /** The user picks one shape and then another; the connector joins the sides that face each other. */
-  async connectByPicking(): Promise<void> {
+  /** The user picks one shape, unless it is known, and then another; the connector joins the sides that face each other. */
+  async connectByPicking(start?: Owner): Promise<void> {
     const { editor } = this;
-    const from = await editor.pickComponent('selectcomporgroup', 'Click where the connector starts');
+    const from = start ?? (await editor.pickComponent('selectcomporgroup', 'Click where the connector starts'));
     // It shows as the start, and the keys go on from there.
     if (from) editor.selectItems([from]);
     const to = from && (await editor.pickComponent('selectcomporgroup', 'Click where the connector ends'));
-    const [start, end] = [from && joinableBox(from), to && joinableBox(to)];
-    if (!from || !to || !start || !end || from === to || !isPresent(from) || !editor.page || !editor.isHandlingPointer) return;
+    if (!from || !to || !isPresent(from) || !editor.page || !editor.isHandlingPointer) return;
+    const [first, last] = [joinableBox(from), joinableBox(to)];
+    if (!first || !last || from === to) return display_ActionIndicator('A connector joins two shapes');
     const facing = (box: TurnedBox, { x, y, width, height }: TurnedBox) => sideTowards(box, { x: x + width / 2, y: y + height / 2 }).side;
-    const connector = this.newConnector(attachTo(from, facing(start, end)), attachTo(to, facing(end, start)));
+    const connector = this.newConnector(attachTo(from, facing(first, last)), attachTo(to, facing(last, first)));
     connector.drawnOn = editor.page;
     connector.setPoints(connector.points);
     editor.addComponent(connector, editor.page, true);
     editor.selectItems([connector]);
+    announce(`Connected ${toldItems([from])} to ${toldItems([to])}`);
   }
 
   private handlesOf({ items, item, box }: QZ_Selector): unknown {

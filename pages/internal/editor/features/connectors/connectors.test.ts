@@ -5,6 +5,7 @@ import type { Point } from '#common/utils/geometry.ts';
 import { releaseGesture } from '#stage/run-gesture.ts';
 import { groupComponents, ungroupComponents } from '../../canvas/edit/grouping.ts';
 import { takeFidelityType } from '../../canvas/input/drawing.ts';
+import { toldOwner } from '../../components/base/told.ts';
 import type { QZ_ArrowPath } from '../../components/paths/QZ_ArrowPath.ts';
 import type { QZ_ConnectorPath } from '../../components/paths/QZ_ConnectorPath.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
@@ -311,4 +312,30 @@ test("a connector that a co-editor's change interrupts is not made", async () =>
   releaseGesture();
   canvas.send('pointerup', at(450, 350));
   expect([all(), canvas.editor.draggedComponents]).toEqual([[], []]);
+});
+
+test('by keys a shape is connected from its menu, and one hears so and what the connector joins', async () => {
+  const { editor } = canvas;
+  Object.assign(first, { text: 'Plan' });
+  Object.assign(second, { text: 'Build' });
+  editor.selectItems([first]);
+  const said = () => [...document.querySelectorAll('[role=status]')].map((region) => region.textContent?.trim()).join('');
+  const connectTo = async (keys: string) => {
+    editor.selectItems([first]);
+    editor.showComponentMenu(new MouseEvent('contextmenu', { clientX: 200, clientY: 200 }));
+    await screen.getByRole('menuitem', { name: 'Connect to another shape' }).click();
+    await expect.poll(() => editor.SELECTMODE).toBe(true);
+    await userEvent.keyboard(keys);
+  };
+  await connectTo('{Alt>}{ArrowRight}{/Alt}{Enter}');
+  await expect.poll(said).toContain('Connected Plan to Build');
+  expect([...all(), first, second, third].map((each) => toldOwner(each).words)).toEqual([
+    'Connector, from Plan to Build',
+    'Plan, connected to Build',
+    'Build, connected to Plan',
+    'Rectangle',
+  ]);
+  await connectTo('{Enter}');
+  await expect.poll(said).toContain('A connector joins two shapes');
+  expect(all()).toHaveLength(1);
 });

@@ -1,4 +1,6 @@
+import type { MenuItem } from '#common/widgets/menu.ts';
 import { loadKind } from '../../components/base/kinds.ts';
+import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';
 
@@ -8,9 +10,22 @@ const controller = new Lazy('connectionController', async () => {
   return ConnectionController;
 });
 
+const connect = (label: string, from?: Owner): MenuItem => ({
+  label,
+  icon: 'route',
+  run: async () => (await controller.load())?.connectByPicking(from),
+});
+
 /** Connectors are drawn from shape to shape, and paths get labels. */
 export const connectors: Feature = {
   controller,
+  // A board has it among its shapes.
+  menus: {
+    page: () => (qz_main.IDEAMODE ? [] : [connect('Connect two shapes')]),
+    selection({ selectedItems: [item, other] }) {
+      return qz_main.IDEAMODE || !item || other || (!isGroup(item) && item.TRANSFORM) ? [] : [connect('Connect to another shape', item)];
+    },
+  },
   start(editor) {
     const options = { once: true, signal: editor.lifetime };
     if (editor.EDITOR) editor.canvas.holder.addEventListener('pointerover', () => void controller.load(), options);
