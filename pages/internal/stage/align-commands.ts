@@ -1,4 +1,5 @@
 import type { IconName } from '#common/icons.ts';
+import { announce } from '#common/widgets/announce.ts';
 import type { Command } from '#common/widgets/command.ts';
 import type { AlignmentLine } from './aligning.ts';
 
@@ -18,14 +19,20 @@ export function alignCommands<Subject>(
     label,
     icon,
     isOffered,
-    run: (subject: Subject) => alignerOf(subject).align(line),
+    run(subject: Subject) {
+      alignerOf(subject).align(line);
+      announce(`Aligned to the ${line}`);
+    },
   });
   const distribute = (axis: 'x' | 'y', label: string, icon: IconName) => ({
     label,
     icon,
     isOffered,
     isIdle: hasNoGaps,
-    run: (subject: Subject) => alignerOf(subject).distribute(axis),
+    run(subject: Subject) {
+      alignerOf(subject).distribute(axis);
+      announce(`Distributed ${axis === 'x' ? 'horizontally' : 'vertically'}`);
+    },
   });
   return {
     alignLeft: align('left', 'Align Left', 'layout-align-left'),

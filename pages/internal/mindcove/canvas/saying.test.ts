@@ -20,3 +20,13 @@ test('arrow keys say where they have moved a note: into a section, out of it, or
   await step('ArrowUp>15/');
   await expect.poll(said).toBe('Moved out of “Doing”');
 });
+
+test('what a menu or a key does to several notes, or to the view, is said', async () => {
+  const { editor, page } = await openTestBoard(storedNote('milk', 200, 190) + storedNote('tea', 500, 190));
+  editor.selectItems(page.childComponents.data.slice());
+  const said = () => document.querySelector('.qz-unseen[role=status]')?.textContent;
+  await userEvent.keyboard('{ContextMenu}{ArrowDown}{Enter}');
+  await expect.poll(said).toBe('Aligned to the left');
+  await userEvent.keyboard('{Control>}-{/Control}');
+  await expect.poll(said).toBe('90 %');
+});

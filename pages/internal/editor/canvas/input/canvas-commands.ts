@@ -128,6 +128,11 @@ export const canvasCommands = {
   },
 } as const satisfies Readonly<Record<string, EditorCommand>>;
 
+const zooming = (run: (editor: EditorController) => void) => (editor: EditorController) => {
+  run(editor);
+  announce(`${Math.round(editor.SCALE * 100)} %`);
+};
+
 /** The commands that zoom, also for those who only look. */
 export const zoomCommands = {
   in: {
@@ -135,22 +140,22 @@ export const zoomCommands = {
     keys: ['Ctrl++', 'Ctrl+='],
     works: 'always',
     isIdle: (editor) => !canZoom(editor, 1),
-    run: (editor) => editor.zoomPlus(editor.currentMousePosition),
+    run: zooming((editor) => editor.zoomPlus(editor.currentMousePosition)),
   },
   out: {
     label: 'Zoom out',
     keys: ['Ctrl+-'],
     works: 'always',
     isIdle: (editor) => !canZoom(editor, -1),
-    run: (editor) => editor.zoomMinus(editor.currentMousePosition),
+    run: zooming((editor) => editor.zoomMinus(editor.currentMousePosition)),
   },
   whole: {
     label: () => (qz_main.IDEAMODE ? 'Whole board' : 'Whole page'),
     keys: ['Ctrl+1'],
     works: 'always',
-    run: (editor) => editor.zoomFit(),
+    run: zooming((editor) => editor.zoomFit()),
   },
-  full: { label: 'Full size', keys: ['Ctrl+o', 'Ctrl+0'], works: 'always', run: (editor) => editor.viewFullSize() },
+  full: { label: 'Full size', keys: ['Ctrl+o', 'Ctrl+0'], works: 'always', run: zooming((editor) => editor.viewFullSize()) },
 } as const satisfies Readonly<Record<string, EditorCommand>>;
 
 type Name = keyof typeof canvasCommands;

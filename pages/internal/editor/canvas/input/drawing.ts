@@ -2,6 +2,7 @@ import type { Point } from '#common/utils/geometry.ts';
 import { boxBetween } from '#common/utils/geometry.ts';
 import { keysWaitFor } from '#common/utils/keys.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { announce } from '#common/widgets/announce.ts';
 import { endNotice } from '#common/widgets/notice.ts';
 import { type Gesture, runGesture, type ScreenPoint } from '#stage/run-gesture.ts';
 import { kindTitleOf } from '../../components/base/layers.ts';
@@ -48,6 +49,7 @@ export const drawingOperations = {
     this.compMode = type;
     invitation = `Now draw ${this.compShortcutNames[type] ?? kindTitleOf(component)} on page`;
     display_ActionIndicator(invitation);
+    announce('Enter places it');
     this.redraw();
     mode = new AbortController();
     const options = { signal: AbortSignal.any([mode.signal, this.lifetime]) };
