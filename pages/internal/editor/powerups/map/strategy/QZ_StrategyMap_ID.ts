@@ -1,6 +1,7 @@
 import './strategy.css';
 import { html, nothing } from 'lit';
 import { lastingAddress } from '#common/media/picture-address.ts';
+import { focusedElement } from '#common/utils/focus.ts';
 import type { LngLat } from '#contract/maps.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { type DocumentForm, plainJSON } from '#contract/powerups/document.ts';
@@ -154,9 +155,37 @@ export class QZ_StrategyMap_ID extends withProperties(MapPowerUp<StrategyMap, ty
     this.ground.querySelector<HTMLInputElement>('.strategy-form input')?.focus({ preventScroll: true });
   }
 
+  /** The card has the keys, until it closes. */
+  openShapeByKey(id: string, at: LngLat): void {
+    this.openShapePopup(id, at);
+    this.redrawNow();
+    this.ground.querySelector<HTMLElement>('.map-card button')?.focus({ preventScroll: true });
+  }
+
   closeShapePopup(): void {
+    const { opened } = this;
+    const hadKeys = this.ground.querySelector('.map-card')?.contains(focusedElement()) === true;
     this.opened = undefined;
     this.redraw();
+    const shape = [...this.ground.querySelectorAll<HTMLElement>('[data-shape]')].find((each) => each.dataset.shape === opened?.id);
+    if (hadKeys) (shape ?? this.ground).focus({ preventScroll: true });
+  }
+
+  /** Whoever goes from shape to shape by keys sees each. */
+  bringIntoView(at: LngLat): void {
+    const { room } = this;
+    const { x, y } = this.live?.placeOf(at) ?? { x: -1, y: -1 };
+    if (x < 0 || y < 0 || x > room.width || y > room.height) void this.resetZoom();
+  }
+
+  /** Moves a shape by so many pixels of the map, as one step. */
+  nudgeShape(id: string, [across, down]: readonly [number, number], pixels: number): void {
+    const { live } = this;
+    const { left, top, width, height } = this.ground.getBoundingClientRect();
+    const middle = { clientX: left + width / 2, clientY: top + height / 2 };
+    const from = live?.placeAt(middle);
+    const to = live?.placeAt({ clientX: middle.clientX + across * pixels, clientY: middle.clientY + down * pixels });
+    if (from && to) this.change('moveshape', { id, by: [to[0] - from[0], to[1] - from[1]] });
   }
 
   toggleShapePopup(id: string, at: LngLat): void {

@@ -2,24 +2,27 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
 import { styleMap } from 'lit/directives/style-map.js';
 import { shownAddress } from '#common/media/picture-address.ts';
+import { announce } from '#common/widgets/announce.ts';
 import type { LngLat } from '#contract/maps.ts';
 import { plainFace } from '#contract/powerups/marker-map.ts';
-import { isArea, isPath, type MapShape, verticesOf } from '#contract/powerups/strategy-shapes.ts';
+import { isArea, isPath, type MapShape, shapeAnchor, verticesOf } from '#contract/powerups/strategy-shapes.ts';
 import { iconPath } from '../../base/pictures.ts';
 import { anchored, type Camera } from '../anchored.ts';
 import { strategyShapeColor } from './layers.ts';
 import type { QZ_StrategyMap_ID } from './QZ_StrategyMap_ID.ts';
+import { TYPE_LABELS } from './shape-card.ts';
 
-/** Markers and texts, which lie over the map, and the field of a new text. */
+/** Markers and texts, which lie over the map, the field of a new text, and a stop of the Tab key for each shape that the map itself draws. */
 export function drawFaces(map: QZ_StrategyMap_ID, shapes: readonly MapShape[], camera: Camera, textAt: LngLat | undefined): unknown {
-  const written = shapes.filter((shape) => !isArea(shape) && !isPath(shape) && verticesOf(shape).length > 0);
+  const isDrawn = (shape: MapShape) => isArea(shape) || isPath(shape);
+  const present = shapes.filter((shape) => verticesOf(shape).length > 0 && (!isDrawn(shape) || map.isLive));
   const write = (label: string) => textAt && map.addShape({ type: 'text', coordinates: textAt, label, color: map.pencil.drawColor });
   const field = textAt && map.writing.field('text', { label: 'Text', text: '', write });
   return [
     repeat(
-      written,
+      present,
       ({ id }) => id,
-      (shape) => drawFace(map, shape, camera),
+      (shape) => (isDrawn(shape) ? drawStop(map, shape, camera) : drawFace(map, shape, camera)),
     ),
     field ? html`<div class="map-anchor strategy-field" ${anchored(camera, textAt)}>${field}</div>` : nothing,
   ];
@@ -33,12 +36,18 @@ function drawFace(map: QZ_StrategyMap_ID, shape: MapShape, camera: Camera): Temp
     if (event.button === 0 && map.isLive) pencil.drag(id, event, (pointer) => map.placeAt(pointer));
   };
   // A key has moved nothing. The second click of two leaves what the first has opened, and its field the focus.
-  const click = ({ detail }: MouseEvent) => (detail > 0 && pencil.isDragged) || detail > 1 || map.toggleShapePopup(id, at);
+  const click = ({ detail }: MouseEvent) => {
+    if (detail === 0) map.openShapeByKey(id, at);
+    else if (!pencil.isDragged && detail === 1) map.toggleShapePopup(id, at);
+  };
   const keepFocus = (event: MouseEvent) => event.detail > 1 && event.preventDefault();
   const isText = type === 'text';
   return html`<button
     class="map-anchor ${isText ? 'strategy-text' : 'map-pin strategy-pin has-own-colors'}"
+    data-shape=${id}
     aria-label=${label || (isText ? 'Text' : 'Marker')}
+    @focus=${() => map.bringIntoView(at)}
+    @keydown=${(event: KeyboardEvent) => pressShape(map, shape, event)}
     style=${styleMap({ '--color': strategyShapeColor(shape) })}
     ${anchored(camera, at)}
     @pointerdown=${press}
@@ -47,6 +56,33 @@ function drawFace(map: QZ_StrategyMap_ID, shape: MapShape, camera: Camera): Temp
   >
     ${isText ? label : paintDomMarker(shape)}
   </button>`;
+}
+
+/** A pointer presses the shape itself. */
+function drawStop(map: QZ_StrategyMap_ID, shape: MapShape, camera: Camera): TemplateResult {
+  const { id, type, label } = shape;
+  const at = shapeAnchor(shape) as LngLat;
+  return html`<button
+    class="map-anchor strategy-stop"
+    data-shape=${id}
+    aria-label=${[label, TYPE_LABELS[type]].filter(Boolean).join(', ')}
+    ${anchored(camera, at)}
+    @focus=${() => map.bringIntoView(at)}
+    @keydown=${(event: KeyboardEvent) => pressShape(map, shape, event)}
+    @click=${() => map.openShapeByKey(id, at)}
+  ></button>`;
+}
+
+/** Arrows move the shape on which the focus is, with Shift further, and Delete takes it away. */
+function pressShape(map: QZ_StrategyMap_ID, { id, label, type }: MapShape, event: KeyboardEvent): void {
+  const way = { ArrowLeft: [-1, 0], ArrowRight: [1, 0], ArrowUp: [0, -1], ArrowDown: [0, 1] }[event.key];
+  const isDeleting = event.key === 'Delete' || event.key === 'Backspace';
+  if (map.isReadonly || event.ctrlKey || event.metaKey || event.altKey || !(way || isDeleting)) return;
+  event.preventDefault();
+  event.stopPropagation();
+  if (way) map.nudgeShape(id, way as [number, number], event.shiftKey ? 50 : 5);
+  else map.deleteShape(id);
+  announce(`${way ? 'Moved' : 'Deleted'} ${label || TYPE_LABELS[type]}`);
 }
 
 /** The picture of a marker, or else its emoji. */

@@ -165,6 +165,26 @@ test('an area is moved by all that it covers, unless it covers all that shows', 
   expect(middle()).toEqual(moved);
 });
 
+test('each shape is reached by keys, also what the map itself draws: it is moved, opened and deleted there', async () => {
+  standInForService();
+  const { map, enter, inside } = await openMap();
+  await enter();
+  const port = inside.getByRole('button', { name: 'Port, Circle' }).element() as HTMLElement;
+  const middle = () => map.findShape('port')?.coordinates as LngLat;
+  const [east, north] = middle();
+  port.focus();
+  await userEvent.keyboard('{ArrowRight}{Shift>}{ArrowUp}{/Shift}');
+  expect([middle()[0] > east, middle()[1] > north]).toEqual([true, true]);
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => document.activeElement?.closest('[role=dialog]')?.ariaLabel).toBe('Port');
+  await userEvent.keyboard('{Escape}');
+  await expect.poll(() => document.activeElement).toBe(port);
+  await userEvent.keyboard('{Tab}');
+  expect(document.activeElement?.ariaLabel).toBe('Depot');
+  await userEvent.keyboard('{Delete}');
+  expect(map.document?.shapes.map(({ id }) => id)).toEqual(['port']);
+});
+
 test('of two searches the last one counts, whichever answers first', async () => {
   standInForService({ Rome: { at: [12.5, 41.9], after: 150 }, Oslo: { at: [10.75, 59.9] }, Three: { at: [1, 2, 3] }, Lost: {} });
   const { map, enter, inside } = await openMap();
