@@ -151,3 +151,17 @@ test('a dialog that stays ends by its own buttons alone', async () => {
   await userEvent.keyboard('{Enter}');
   expect(await result).toBe('stopped');
 });
+
+test('an Arabic name keeps its full stop at its own end, after the words of the title', async () => {
+  void openDialog({ title: 'Sharing this project : ', named: 'مرحبا.' });
+  expect(titles()).toEqual(['Sharing this project : مرحبا.']);
+  const name = [...(document.querySelector('dialog h2 > bdi')?.childNodes ?? [])].find((each) => each instanceof Text) as Text;
+  const leftOf = (at: number) => {
+    const range = document.createRange();
+    range.setStart(name, at);
+    range.setEnd(name, at + 1);
+    return range.getBoundingClientRect().left;
+  };
+  expect(leftOf(name.length - 1)).toBeLessThan(leftOf(0));
+  await userEvent.keyboard('{Escape}');
+});

@@ -9,6 +9,8 @@ import { focusCanvas } from './canvas-focus.ts';
 
 export interface DialogOptions<Result> {
   title: string;
+  /** The name with which the title ends: what somebody has written runs in the direction of its own letters. */
+  named?: string | undefined;
   /** Drawn when the dialog opens and at each `redraw()`. */
   body?: (dialog: Dialog<Result>) => unknown;
   /** The buttons, the `is-main` one last: Enter in a field presses it. */
@@ -101,11 +103,11 @@ export class Dialog<Result> {
   }
 
   show(): void {
-    const { title, width, bar, loss, aside, save } = this.#options;
+    const { title, named = '', width, bar, loss, aside, save } = this.#options;
     if (loss || save) joinUnfinished({ ...(loss && { loss }), aside, save: save && (() => save(this)) }, this.lifetime);
     this.#element.className = bar ? 'qz-dialog is-full' : 'qz-dialog';
     this.#element.setAttribute('closedby', this.stays ? 'none' : this.#options.closesOutside ? 'any' : 'closerequest');
-    this.#element.ariaLabel = title;
+    this.#element.ariaLabel = title + named;
     if (this.isQuestion) this.#element.role = 'alertdialog';
     if (width) this.#element.style.width = `${width}px`;
     this.#element.addEventListener('close', () => this.#leave(), { signal: this.lifetime });
@@ -121,17 +123,17 @@ export class Dialog<Result> {
     const field = body.querySelector<HTMLElement>(':is(input, textarea):enabled');
     if (field) field.focus();
     // What is only there to be read would else be its own name, and be read in one go.
-    else Object.assign(body, { role: 'document', ariaLabel: title });
+    else Object.assign(body, { role: 'document', ariaLabel: title + named });
   }
 
   #draw(): void {
     notInNextFrame(this.#drawDue);
-    const { title, about, bar, body, footer } = this.#options;
+    const { title, named, about, bar, body, footer } = this.#options;
     const hadFocus = this.#element.contains(document.activeElement);
     const closeButton = html`<button class="qz-tool" aria-label="Close" @click=${() => this.#askToLeave()}>${icon('x')}</button>`;
     // The close button comes last, so that the focus starts in the content.
     render(
-      html`<h2 class="qz-dialog-title">${title}</h2>
+      html`<h2 class="qz-dialog-title">${title}${named ? html`<bdi>${named}</bdi>` : nothing}</h2>
         ${bar ? html`<div class="qz-dialog-bar">${bar(this)}</div>` : nothing}
         ${body ? html`<div class="qz-dialog-body qz-scroll" data-about=${about ?? nothing}>${body(this)}</div>` : nothing}
         ${footer ? html`<div class="qz-dialog-footer">${footer(this)}</div>` : nothing}

@@ -43,7 +43,8 @@ export class QZ_SharingController {
     const link = () => html`<section class="sharing-link">${project ? links.draw(project) : spaceLink?.draw()}</section>`;
 
     await openDialog({
-      title: space ? `Sharing this space : ${space.title}` : `Sharing this project : ${project.title}`,
+      title: space ? 'Sharing this space : ' : 'Sharing this project : ',
+      named: (space ?? project).title,
       width: 520,
       closesOutside: true,
       body: (dialog) => {

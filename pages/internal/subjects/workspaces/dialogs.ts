@@ -17,7 +17,8 @@ export async function openItemRenameDialog(project: QZ_Project): Promise<void> {
 
 export function openCopyDialog(project: QZ_Project): Promise<void> {
   return openFormDialog({
-    title: `For: ${project.title}`,
+    title: 'For: ',
+    named: project.title,
     note: 'The receiver gets a copy of their own. Later changes do not reach it.',
     label: "Receiver's email",
     action: 'Send a copy',

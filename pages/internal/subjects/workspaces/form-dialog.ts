@@ -2,11 +2,10 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { ref } from 'lit/directives/ref.js';
 import { problemText } from '#common/problems.ts';
 import { focusWhenShown } from '#common/utils/focus.ts';
-import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
+import { type Dialog, type DialogOptions, openDialog } from '#common/widgets/dialog.ts';
 import { dropDown } from '#common/widgets/fields/choices.ts';
 
-export interface AnswerForm {
-  title: string;
+export interface AnswerForm extends Pick<DialogOptions<void>, 'title' | 'named'> {
   note: string;
   label: string;
   /** Values with their texts; without them the answer is typed. */
@@ -25,7 +24,7 @@ export interface AnswerForm {
 
 /** Asks for one value and stays until the deed is done. */
 export async function openFormDialog(form: AnswerForm): Promise<void> {
-  const { title, note, label, choices, action, danger, accepts = (value) => value.trim() !== '' } = form;
+  const { title, named, note, label, choices, action, danger, accepts = (value) => value.trim() !== '' } = form;
   let value = form.value ?? Object.keys(choices ?? {})[0] ?? '';
   let problem = '';
   let outcome = '';
@@ -59,6 +58,7 @@ export async function openFormDialog(form: AnswerForm): Promise<void> {
 
   await openDialog({
     title,
+    named,
     width: 420,
     body: (dialog) =>
       outcome

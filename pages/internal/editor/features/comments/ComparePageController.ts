@@ -52,7 +52,12 @@ export class ComparePageController {
 
   async openDesign(): Promise<void> {
     const loading = this.loadCompareImages();
-    await openDialog({ title: `Suggested by ${this.commentObj.creatorName}`, bar: (dialog) => this.bar(dialog), body: () => this.body() });
+    await openDialog({
+      title: 'Suggested by ',
+      named: this.commentObj.creatorName ?? '',
+      bar: (dialog) => this.bar(dialog),
+      body: () => this.body(),
+    });
     await loading;
     for (const { url } of this.pictures) URL.revokeObjectURL(url);
   }

@@ -28,7 +28,8 @@ export async function organisePacks(packs: PackController, { id, name }: Categor
   });
   parts.rows = stored();
   const isChoosing = await openDialog<boolean>({
-    title: `Organise ${name}`,
+    title: 'Organise ',
+    named: name,
     body(dialog) {
       shown = dialog;
       return [parts.draw((part) => html`${packIcon(part)}<span class="qz-clip">${part.name}</span>`), parts.actions()];
