@@ -183,8 +183,6 @@ test.each(cases)('in a $type each key lets one hear what is selected', async ({ 
   await expect.poll(() => reader.focus()).toMatch(/element$/);
   await editor.keyboard.press('Enter');
   await expect.poll(() => reader.focus()).not.toMatch(/element$/);
-  // What one draws with is loaded when somebody comes in.
-  if (/Design|Plan|Wireframe/.test(type)) await editor.locator('[data-stage]').first().waitFor();
   await work(editor, reader, steps);
 });
 

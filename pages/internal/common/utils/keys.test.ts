@@ -124,6 +124,15 @@ test('a field that is clicked while something else loads gets none of what was t
   for (const { id } of await keptHere()) await letGo(id);
 });
 
+test('a command waits among the letters for what is being opened, and does there what it does in a field', async () => {
+  openPage();
+  await userEvent.click(document.querySelector('main > button') as Element);
+  await userEvent.keyboard('Draft{Control>}a{/Control}Plan');
+  load(true);
+  await expect.poll(() => document.querySelector('input')?.value).toBe('Plan');
+  expect(commands).toEqual([]);
+});
+
 test('where nothing opens, the keys come to the page, in their order', async () => {
   openPage();
   await userEvent.click(document.querySelector('main > button') as Element);

@@ -1,5 +1,6 @@
 import { focusedElement, isTextField, targetOf } from './focus.ts';
 import { keepKeysOfInputMethods } from './input-method.ts';
+import { isLetter } from './key-name.ts';
 import { doAllThatIsDue } from './next-frame.ts';
 
 /**
@@ -113,7 +114,7 @@ export function holdKeysFor<Code>(loading: Promise<Code>, always = false): Promi
 /** What was typed for something that has not opened is no command, and neither is the rest of it. */
 async function leaveKeys(keys: readonly KeyboardEvent[]): Promise<void> {
   let words = '';
-  for (const { key } of keys)
+  for (const { key } of keys.filter((each) => isLetter(each) || !(each.ctrlKey || each.metaKey || each.altKey)))
     words = key === 'Backspace' ? words.slice(0, -1) : words + (key === 'Enter' ? '\n' : key.length === 1 ? key : '');
   if (!words.trim()) return;
   // An editor has it loaded.
@@ -141,13 +142,22 @@ export function pressAsUser(press: () => void): void {
   }
 }
 
-/** Whether a key waits. One that a field takes does not, nor what only the browser can do, such as pasting, nor what came before that. */
-function keep(event: KeyboardEvent): boolean {
+/** Keys that can be pressed again. With Ctrl some do what only the browser can, such as pasting. */
+const [repeatable, withCtrl] = [/^(.|Enter|Escape|Backspace|Delete|Arrow\w+)$/u, /^([abd-gi-lnoprstuyz1-9]|Arrow\w+)$/i];
+
+const isRepeatable = (event: KeyboardEvent): boolean => {
   const { key, ctrlKey, metaKey, altKey } = event;
+  if (isLetter(event) || !(ctrlKey || metaKey || altKey)) return repeatable.test(key);
+  return altKey ? key.startsWith('Arrow') : withCtrl.test(key);
+};
+
+/** Whether a key waits. One that a field takes does not, nor what only the browser can do, nor what came before that. */
+function keep(event: KeyboardEvent): boolean {
+  const { key } = event;
   const isInField = isTextField(focusedElement());
-  // Shift alone is part of the next letter.
-  if (openings === 0 || /^(Shift|CapsLock|AltGraph)$/.test(key) || (isInField && kept.length === 0)) return false;
-  if (ctrlKey || metaKey || altKey || !/^(.|Enter|Escape|Backspace|Arrow\w+)$/u.test(key)) {
+  // Shift alone is part of the next letter, and so are its like.
+  if (openings === 0 || /^(Shift|CapsLock|AltGraph|Control|Alt|Meta)$/.test(key) || (isInField && kept.length === 0)) return false;
+  if (!isRepeatable(event)) {
     void giveKeys();
     return false;
   }
@@ -194,7 +204,10 @@ export function pressKey(event: KeyboardEvent): void {
   focused.dispatchEvent(new KeyboardEvent('keyup', event));
   if (!isFree) return;
   const { key } = event;
-  if (key === 'Escape') [...document.querySelectorAll<HTMLDialogElement>('dialog:modal')].at(-1)?.requestClose();
+  if (!isLetter(event) && (event.ctrlKey || event.metaKey || event.altKey)) {
+    const own = { a: 'selectAll', z: event.shiftKey ? 'redo' : 'undo', y: 'redo' }[key.toLowerCase()];
+    if (own && isTextField(focusedElement())) document.execCommand(own);
+  } else if (key === 'Escape') [...document.querySelectorAll<HTMLDialogElement>('dialog:modal')].at(-1)?.requestClose();
   else if ((key === 'Enter' || key === ' ') && focused instanceof HTMLButtonElement) focused.click();
   // The key itself may have opened the field that it writes in, which then takes the focus in a microtask.
   else if (isTextField(focusedElement())) typeKey(key);
@@ -206,5 +219,6 @@ function typeKey(key: string): void {
   const hasLines = !(field instanceof HTMLInputElement);
   if (!isTextField(field)) return;
   if (key === 'Backspace') document.execCommand('delete');
+  else if (key === 'Delete') document.execCommand('forwardDelete');
   else if (/^.$/u.test(key) || (key === 'Enter' && hasLines)) document.execCommand('insertText', false, key === 'Enter' ? '\n' : key);
 }
