@@ -425,6 +425,34 @@ test('a document and a table are written, seen and exported to their last line, 
   expect([said.includes('Paragraph 1500'), said.includes('Task 900')]).toEqual([true, true]);
 });
 
+test('a spreadsheet and a chart that are too large for a board follow it as a whole, on pages of their own', async () => {
+  const rows = Array.from({ length: 1100 }, (_, index) => index + 1);
+  const data = Object.fromEntries(
+    rows.flatMap((row) => [
+      [`A${row}`, `Row ${row}`],
+      [`B${row}`, `=${row}*2`],
+    ]),
+  );
+  const tasks = [2020, 2031].map((year) => ({ id: String(year), title: `Task ${year}`, startDate: `${year}-03-01` }));
+  const chart = { columns: [{ id: 'all', title: 'All', cards: tasks }], settings: { viewMode: 'day' } };
+  const stored = (value: object) => encodeURIComponent(JSON.stringify(value));
+  const app = await shareApplication();
+  const { editor } = await openProject(
+    app,
+    [
+      component('Spreadsheet_ID', 'sheet', [0, 0, 600, 400], { spreadsheetData: stored({ data, rows: 1100, cols: 3 }), autoSize: 'true' }),
+      component('GanttChart_ID', 'chart', [0, 500, 900, 300], { ganttData: stored(chart), autoSize: 'true' }),
+    ],
+    'mindcove',
+  );
+  await choose(editor, 'PDF…');
+  const [board = '', ...pages] = String(run('pdftotext', '-layout', await download(app, editor, 'Checkout redesign.pdf'), '-')).split('\f');
+  const said = pages.join('');
+  expect(board).not.toContain('Row 1100');
+  expect(said.match(/Row \d+ +\d+/g)?.map((line) => line.split(/ +/).slice(1).map(Number))).toEqual(rows.map((row) => [row, 2 * row]));
+  expect([said.includes('March 2020'), said.includes('March 2031'), said.includes('March 2025')]).toEqual([true, true, false]);
+});
+
 test('an exported board shows its people as the window does, and who is there', async () => {
   const grace = 'grace@example.com';
   const table = tableFromGrid([['Task'], ['Ship it']]);

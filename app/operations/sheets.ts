@@ -21,6 +21,8 @@ const longest = 90_000;
 const pixelsPerInch = 96;
 /** The scale of what is printed as a picture. */
 const photographScale = 2;
+/** In pixels. */
+const pageMargin = 32;
 
 /** The hidden window. It serves one project: fonts of the same name may differ in another. */
 let press: { readonly window: AppWindow; readonly key: string } | undefined;
@@ -51,6 +53,7 @@ async function draw(window: AppWindow, project: SheetProject, sheet: Sheet, form
   window.whenFrameHangs(shown.signal).then(giveUp).catch(console.error);
   try {
     const layout = (await window.evaluate(`showSheet(${JSON.stringify(project)}, ${JSON.stringify(sheet)})`)) as SheetLayout;
+    if (sheet.isOnPages) return { ...layout, ...(await printPages(window, layout)) };
     const { bytes, isWhole } = await capture(window, layout, format);
     return { ...layout, bytes, isWhole: layout.isWhole && isWhole };
   } finally {
@@ -106,6 +109,21 @@ async function windowFor(shell: Shell, { id, folder }: SheetProject): Promise<Ap
   await window.whenTrue(`'showSheet' in globalThis`);
   await window.makeTransparent();
   return window;
+}
+
+/** The browser breaks the content into pages, each with this much of it and a margin around. It gets some at a time. */
+async function printPages(window: AppWindow, { width, height }: SheetLayout): Promise<Pick<DrawnSheet, 'bytes' | 'more'>> {
+  const margin = pageMargin / pixelsPerInch;
+  const margins = { marginTop: margin, marginRight: margin, marginBottom: margin, marginLeft: margin };
+  const [paperWidth, paperHeight] = [width / pixelsPerInch + 2 * margin, height / pixelsPerInch + 2 * margin];
+  const print = () => window.printToPdf({ ...margins, paperWidth, paperHeight, generateTaggedPDF: false });
+  const bytes = await print();
+  const more: (typeof bytes)[] = [];
+  while (await window.evaluate('turnPages()')) {
+    endAfter(longest);
+    more.push(await print());
+  }
+  return { bytes, more };
 }
 
 async function capture(

@@ -28,6 +28,8 @@ export interface Sheet {
   readonly only?: readonly string[];
   /** Leaves out callouts, and what is marked as an annotation. */
   readonly hidesCallouts?: boolean;
+  /** Its one component shows whole, over as many pages of a PDF as that takes: the size of the layout is that of a page. */
+  readonly isOnPages?: boolean;
   /** No component is turned. */
   readonly isUpright?: boolean;
   /** The picture of a template, which others see than the members of the project: it does not say who they are. */
@@ -69,13 +71,17 @@ export interface SheetLayout {
   readonly hotspots: readonly Hotspot[];
   /** False where something on it did not show in time, and is missing. */
   readonly isWhole: boolean;
+  /** The components that are larger than a page can show, by their `cid`: the rest is scrolled to. */
+  readonly cut?: readonly string[];
 }
 
 export interface DrawnSheet extends SheetLayout {
   readonly bytes: Uint8Array<ArrayBuffer>;
+  /** The files that follow, of a sheet that `isOnPages`. */
+  readonly more?: readonly Uint8Array<ArrayBuffer>[];
 }
 
-/** A PDF has one page, and its text is text. A picture has `scale` pixels for a page unit. */
+/** A PDF has one page, but for a sheet that `isOnPages`, and its text is text. A picture has `scale` pixels for a page unit. */
 export type SheetFormat = { readonly type: 'pdf' } | { readonly type: 'png'; readonly scale: number };
 
 export interface SheetOperations {

@@ -60,4 +60,6 @@ export interface PdfOptions {
   marginBottom?: number;
   marginLeft?: number;
   pageRanges?: string;
+  /** Says to readers what is a heading, a table and so on; it makes the file ten times as large. */
+  generateTaggedPDF?: boolean;
 }

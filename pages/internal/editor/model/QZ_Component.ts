@@ -171,6 +171,11 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   /** The part of the content that this window shows, such as the month of a calendar: pictures of the page show the same. */
   getPlace?(): unknown;
   goToPlace?(place: unknown): void;
+  /**
+   * Lays a part of what a component that `isCut` has out on `paper`, for pages of the answered size; nothing for a part after the last. Only
+   * copies for an export are asked: they stay so.
+   */
+  layOnPaper?(paper: HTMLElement, part: number): { readonly width: number; readonly height: number } | undefined;
   /** How high the strip at its top is that carries its title. */
   getFrameLabelOffset?(): number;
   /** The component can fill the window of a board, and lays itself out for that here. */
@@ -194,6 +199,11 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   getGuidelineObject?(): Area;
   /** Stored values that follow from other components, as they are now. They are saved, but never edited or sent. */
   derived?(): object;
+
+  /** Whether it has grown with its content as far as it can, and has more than it shows. */
+  get isCut(): boolean {
+    return false;
+  }
 
   /** Whether the AI can change what it holds, and make something else of it: a kind says so by `generating`. */
   get MODIFYAI(): boolean {

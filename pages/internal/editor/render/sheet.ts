@@ -18,6 +18,7 @@ globalThis.qz_main = main;
 Object.assign(globalThis, {
   showSheet,
   endWaiting: () => stage?.endWaiting(),
+  turnPages: () => stage?.turnPages() !== undefined,
   partsToPhotograph: () => stage?.partsToPhotograph,
   layPhotographs: (addresses: readonly string[]) => stage?.layPhotographs(addresses),
 });

@@ -30,6 +30,7 @@ export class SheetStage {
   private readonly layers = block('editor-pages');
   private readonly pages: QZ_Page[];
   private readonly waiting = new AbortController();
+  private turned = 0;
 
   constructor(
     private readonly editor: EditorController,
@@ -60,6 +61,7 @@ export class SheetStage {
     parent.append(this.element);
     layers.append(...pages.map(({ element }) => element));
     const isWhole = await this.whenDrawn();
+    if (sheet.isOnPages) return { width: 1, height: 1, ...this.turnPages(), hotspots: [], isWhole };
     if (sheet.isDarkBoard) lightenAllInk(this.components);
     for (const component of this.components) if (this.isLeftOut(component)) component.element.style.opacity = '0';
 
@@ -68,7 +70,17 @@ export class SheetStage {
     Object.assign(layers.style, { left: `${-area.x}px`, top: `${-area.y}px` });
     if (sheet.notes?.length) await this.showNotes(sheet.notes, area);
     const { width, height } = this.element.getBoundingClientRect();
-    return { width: Math.ceil(width), height: Math.ceil(height), hotspots: pages.flatMap((page) => hotspotsOf(page, area)), isWhole };
+    const cut = this.components.flatMap((each) => (each.isCut && each.isShown && !this.isLeftOut(each) ? each.cid : []));
+    return { width: Math.ceil(width), height: Math.ceil(height), hotspots: pages.flatMap((page) => hotspotsOf(page, area)), isWhole, cut };
+  }
+
+  /** Lays out what comes next of a component that takes many pages, and answers the size of one; nothing once all has been there. */
+  turnPages(): Pick<SheetLayout, 'width' | 'height'> | undefined {
+    const pages = block('sheet-pages');
+    this.element.classList.add('is-on-pages');
+    this.element.querySelector('.sheet-pages')?.remove();
+    this.element.append(pages);
+    return this.components[0]?.layOnPaper?.(pages, this.turned++);
   }
 
   /** What looks otherwise on paper, which knows no panes (`ink.css`). */

@@ -3,7 +3,7 @@ import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { DrawnSheet, PageArea, Sheet, SheetNote } from '#contract/main/sheets.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { drawPDF, drawSheetPicture } from '../../canvas/sheets/draw-sheet.ts';
-import { pageSheet } from '../../canvas/sheets/sheets.ts';
+import { itemsSheet, pageSheet } from '../../canvas/sheets/sheets.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import type { Paper } from './formats/pdf.ts';
@@ -23,6 +23,8 @@ export interface JobOptions {
 export interface DrawnPage extends DrawnSheet {
   readonly page: QZ_Page;
   readonly area: PageArea;
+  /** What shows only in part on the page of a PDF, as a whole on pages of its own. */
+  readonly whole: readonly DrawnSheet[];
 }
 
 /** An export of some pages, as the writer of a format gets it. */
@@ -48,7 +50,7 @@ export class Job {
       const { area } = whole;
       const sheet: Sheet = { ...whole, notes, hidesCallouts: options.hidesCallouts ?? false };
       const file = await (type === 'pdf' ? drawPDF(editor, sheet, signal) : drawSheetPicture(editor, sheet, options.scale, signal));
-      return { ...file, page, area };
+      return { ...file, page, area, whole: type === 'pdf' ? await this.drawWhole(page, file.cut) : [] };
     };
     const drawn: DrawnPage[] = [];
     let next: Promise<DrawnPage> | undefined;
@@ -69,6 +71,15 @@ export class Job {
     return drawn;
   }
 
+  private async drawWhole(page: QZ_Page, cids: readonly string[] = []): Promise<DrawnSheet[]> {
+    const { editor, signal } = this;
+    const drawn: DrawnSheet[] = [];
+    for (const owner of [page, ...editor.mastersOf(page)])
+      for (const component of cids.flatMap((cid) => owner.getComponentByCID(cid) ?? []))
+        drawn.push(await drawPDF(editor, { ...itemsSheet([component], owner), isOnPages: true }, signal));
+    return drawn;
+  }
+
   /** Some components of a page, also hidden ones. Without an area they have all of the page, and its ground. */
   async drawOnly(page: QZ_Page, components: readonly QZ_Component[], area?: PageArea): Promise<DrawnPage> {
     const { editor, options, signal } = this;
@@ -76,7 +87,7 @@ export class Job {
     const only = components.map(({ cid }) => cid);
     const part = area ? { area } : { area: whole, background };
     const sheet = { ...layers, ...part, only, hidesCallouts: options.hidesCallouts ?? false };
-    return { ...(await drawSheetPicture(editor, sheet, options.scale, signal)), page, area: sheet.area };
+    return { ...(await drawSheetPicture(editor, sheet, options.scale, signal)), page, area: sheet.area, whole: [] };
   }
 
   /** The oldest thread first. */

@@ -134,6 +134,13 @@ export abstract class Enterable extends QZ_Component {
     if (this.isStale) this.drawInside();
   }
 
+  /** Draws it now, and answers a copy of that for paper. */
+  protected drawnCopy(): HTMLElement {
+    this.redraw();
+    this.redrawNow();
+    return this.ground.cloneNode(true) as HTMLElement;
+  }
+
   private drawInside(): void {
     this.isStale = false;
     this.drawnScale = globalThis.qz_main?.editorController?.SCALE;

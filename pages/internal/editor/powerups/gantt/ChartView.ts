@@ -108,6 +108,25 @@ export class ChartView {
     };
   }
 
+  /** Whether the scale is longer than the largest chart. */
+  get isCut(): boolean {
+    return this.listWidth + this.scale.totalWidth > longestSide;
+  }
+
+  /** The scroll positions at which the next drawings show each start and each end of a task, without the years in between. */
+  stretches({ columns }: GanttChart, width: number): number[] {
+    const days = columns.flatMap(({ cards }) => cards.flatMap((task) => Object.values(taskSpan(task) ?? {})));
+    const { scale, listWidth } = this;
+    const step = width - listWidth;
+    const starts = days.map((day) => Math.min(Math.floor(scale.dateToX(day) / step) * step, scale.totalWidth - step));
+    return [...new Set(starts)].sort((one, other) => one - other);
+  }
+
+  /** The next drawing shows the scale from there. */
+  goTo(left: number): void {
+    Object.assign(this, { left, top: 0 });
+  }
+
   scrollToDay(day: number): void {
     this.scroller?.scrollTo({ left: this.placeFor(day) });
   }

@@ -3,6 +3,7 @@ import { counted } from '#common/utils/amounts.ts';
 import { allItems } from '#common/utils/pasted-items.ts';
 import { confirm } from '#common/widgets/questions.ts';
 import type { Told } from '#common/widgets/tell-selected.ts';
+import { clamp } from '#contract/clamp.ts';
 import { readDay } from '#contract/powerups/days.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
 import {
@@ -17,6 +18,7 @@ import {
 } from '#contract/powerups/gantt.ts';
 import { cardOrder, deletionQuestion } from '#contract/powerups/lists.ts';
 import { adjacent } from '#contract/powerups/planning.ts';
+import { longestSide } from '#editor/model/page-size.ts';
 import type { ViewDependent } from '#editor/model/QZ_Page.ts';
 import { movable } from '#editor/model/sharing/moving-items.ts';
 import { withProperties } from '../../components/base/kind.ts';
@@ -43,6 +45,9 @@ const firstChart: GanttChart = {
 };
 
 const gantt = { ganttData: encodeDocument(firstChart), autoSize: false, esize: { width: 1080, height: 480 } };
+
+/** The pages that are laid out at once. */
+const mostPrinted = 20;
 
 /** Groups of tasks, each task a bar on a scale of days. */
 export class QZ_GanttChart_ID
@@ -87,6 +92,26 @@ export class QZ_GanttChart_ID
 
   protected override measure(): ContentSize {
     return this.document ? this.view.measure(this.document) : {};
+  }
+
+  override get isCut(): boolean {
+    return this.isFitted && this.view.isCut;
+  }
+
+  override layOnPaper(paper: HTMLElement, part: number): Required<ContentSize> | undefined {
+    const { view, document: chart, height } = this;
+    const width = clamp(Math.round(height * Math.SQRT2), 1600, longestSide);
+    this.e2xml.setProperty('autoSize', false);
+    this.e2xml.setProperty('esize', { width, height });
+    const stretches = chart ? view.stretches(chart, width).slice(part * mostPrinted, (part + 1) * mostPrinted) : [];
+    for (const left of stretches) {
+      view.goTo(left);
+      const page = this.drawnCopy();
+      Object.assign(page.style, { width: `${width}px`, height: `${height}px` });
+      paper.append(page);
+      page.querySelector('.gantt-scroll')?.scrollTo({ left, behavior: 'instant' });
+    }
+    return stretches.length > 0 ? { width, height } : undefined;
   }
 
   override laidOut(): void {

@@ -146,6 +146,17 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
     return super.isFitted && this.document !== undefined && isDrawnWhole(this.document);
   }
 
+  override get isCut(): boolean {
+    const { document: sheet } = this;
+    return super.isFitted && sheet !== undefined && !isDrawnWhole(sheet) && this.view.isCut(sheet);
+  }
+
+  override layOnPaper(paper: HTMLElement, part: number): Required<ContentSize> | undefined {
+    const page = this.document && this.view.turnTo(part, this.document);
+    if (page) paper.append(this.drawnCopy());
+    return page;
+  }
+
   protected override measure(): ContentSize {
     const table = this.ground.querySelector<HTMLElement>('.sheet-table');
     return sizeAround(table?.offsetWidth ?? 0, table?.offsetHeight ?? 0);

@@ -1,11 +1,18 @@
 import type { CellPlace } from '#contract/powerups/spreadsheet/cells.ts';
 import { lineNames } from '#contract/powerups/spreadsheet/lines.ts';
-import type { SheetAxis, Worksheet } from '#contract/powerups/spreadsheet.ts';
+import { endOfContent, type SheetAxis, type Worksheet } from '#contract/powerups/spreadsheet.ts';
+import type { ContentSize } from '../base/PowerUp.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
 import { columnWidth, headWidth, isDrawnWhole, rowHeight } from './sizes.ts';
 
 /** How far beyond the view cells are drawn, in pixels. */
 const reach = 400;
+
+/** The cells that the browser breaks into pages at once: the time for that grows with their square. */
+const mostPrinted = 20_000;
+
+/** The height of the names of the columns, with their lines. */
+const headHeight = 27;
 
 /** A row or column that is drawn, or a gap in the place of several that are not. */
 export interface ShownLine {
@@ -22,6 +29,8 @@ export class SheetView {
   private drawnAt = { left: 0, top: 0 };
   /** How high the rows were when they were last drawn, by their lasting names: long texts need more. */
   private readonly heights = new Map<string, number>();
+  /** The rows and columns that are drawn on paper, each without the last number. */
+  private onPaper: Readonly<Record<SheetAxis, readonly [from: number, to: number]>> | undefined;
   private starts: Readonly<Record<SheetAxis, readonly number[]>> = { rows: [0], cols: [0] };
 
   constructor(private readonly spreadsheet: QZ_Spreadsheet_ID) {}
@@ -47,12 +56,38 @@ export class SheetView {
     };
     this.drawnAt = { left: this.left, top: this.top };
     const { spreadsheet, left, top } = this;
+    if (this.onPaper) {
+      const { rows, cols } = this.onPaper;
+      const all = (axis: SheetAxis) => shownOf(this.starts[axis], [0, Number.POSITIVE_INFINITY]);
+      return { rows: all('rows').slice(...rows), cols: all('cols').slice(...cols) };
+    }
     const { width, height } = this.room;
     const cell = spreadsheet.field && spreadsheet.selection.selectedCell;
     const isWhole = spreadsheet.isFitted || (spreadsheet.isPicture && isDrawnWhole(sheet));
     const shown = (axis: SheetAxis, from: number, size: number, kept: number | undefined) =>
       shownOf(this.starts[axis], isWhole ? [0, Number.POSITIVE_INFINITY] : [from - reach, from + size + reach], kept);
     return { rows: shown('rows', top, height, cell?.row), cols: shown('cols', left, width, cell?.col) };
+  }
+
+  /** Whether something stands where this window does not show it. */
+  isCut({ data }: Worksheet): boolean {
+    const { row, col } = endOfContent(data);
+    const { rows, cols } = this.starts;
+    const { width, height } = this.room;
+    const isBeyond = headWidth + (cols[col + 1] ?? 0) > width || rowHeight + (rows[row + 1] ?? 0) > height;
+    return isBeyond || this.left > 0 || this.top > 0;
+  }
+
+  /** The next drawing has a part of all that holds something, for pages of the answered size; nothing after the last. */
+  turnTo(part: number, { data }: Worksheet): Required<ContentSize> | undefined {
+    const { row, col } = endOfContent(data);
+    const width = Math.max(700, headWidth + (this.starts.cols[col + 1] ?? 0));
+    const height = Math.round(width * Math.SQRT2);
+    const perPage = Math.floor((height - headHeight) / rowHeight);
+    const count = perPage * Math.max(1, Math.floor(mostPrinted / (perPage * (col + 1))));
+    const from = part * count;
+    this.onPaper = { rows: [from, Math.min(row + 1, from + count)], cols: [0, col + 1] };
+    return from <= row ? { width, height } : undefined;
   }
 
   /**

@@ -2,7 +2,7 @@ import { PageSizes, PDFDocument, PDFHexString, type PDFPage, rgb } from '@cantoo
 import type { DrawnPage, Job } from '../Job.ts';
 import { type ExportLinkTarget, linksOf } from '../links.ts';
 import { tellPlayedOnly } from '../missing.ts';
-import { fitInto } from './fit.ts';
+import { type Dimensions, fitInto } from './fit.ts';
 
 export interface Paper {
   readonly size: 'A4' | 'A3' | 'Letter' | 'Legal';
@@ -29,7 +29,10 @@ export async function writePDF(job: Job): Promise<Blob> {
   const document = await PDFDocument.create();
   const title = job.editor.projectObj?.drawingType === 'mindcove' ? 'Mindcove project' : 'UI wireframe project';
   if (qz_main.FILEMODE) document.addPage(PageSizes.Letter).drawText(title, { x: 170, y: PageSizes.Letter[1] - 350 - 22, size: 30 });
-  for (const drawn of await job.draw(sheetType())) await place(document, drawn, job.options.paper);
+  for (const drawn of await job.draw(sheetType())) {
+    await place(document, drawn, job.options.paper);
+    await placeWhole(document, drawn, job.options.paper);
+  }
   return finish(document, job);
 }
 
@@ -52,6 +55,7 @@ export async function exportInteractivePDF(job: Job): Promise<Blob> {
         sheet.drawRectangle({ x, y, width, height, color: highlight, opacity: 0.15, borderColor: highlight, borderWidth: 1 });
     }
   }
+  for (const drawn of pages) await placeWhole(document, drawn);
   return finish(document, job);
 }
 
@@ -59,13 +63,7 @@ export async function exportInteractivePDF(job: Job): Promise<Blob> {
 const sheetType = () => (qz_main.PUBLIC ? 'png' : 'pdf');
 
 async function place(document: PDFDocument, drawn: DrawnPage, paper?: Paper): Promise<Placed> {
-  const own = fitInto(drawn, largest);
-  const [shorter, longer] = PageSizes[paper?.size ?? 'A4'];
-  const onPaper: [number, number] = paper?.orientation === 'landscape' ? [longer, shorter] : [shorter, longer];
-  const sheet = document.addPage(paper ? onPaper : [own.width, own.height]);
-  const margin = paper ? paperMargin : 0;
-  const { width, height, scale } = fitInto(drawn, { width: sheet.getWidth() - 2 * margin, height: sheet.getHeight() - 2 * margin });
-  const [left, top] = [(sheet.getWidth() - width) / 2, sheet.getHeight() - margin];
+  const { sheet, left, top, scale, width, height } = addSheet(document, drawn, paper);
   const box = { x: left, y: top - height, width, height };
   if (sheetType() === 'png') sheet.drawImage(await document.embedPng(drawn.bytes), box);
   else {
@@ -75,6 +73,29 @@ async function place(document: PDFDocument, drawn: DrawnPage, paper?: Paper): Pr
     sheet.drawPage(await document.embedPage(printed, shown), box);
   }
   return { sheet, left, top, scale };
+}
+
+/** What shows only in part on a page follows it. */
+async function placeWhole(document: PDFDocument, { whole }: DrawnPage, paper?: Paper): Promise<void> {
+  for (const bytes of whole.flatMap((each) => [each.bytes, ...(each.more ?? [])])) {
+    const printed = await document.embedPages((await PDFDocument.load(bytes)).getPages());
+    for (const page of printed) {
+      const size = { width: page.width / pointsPerUnit, height: page.height / pointsPerUnit };
+      const { sheet, left, top, width, height } = addSheet(document, size, paper);
+      sheet.drawPage(page, { x: left, y: top - height, width, height });
+    }
+  }
+}
+
+/** A new page for something of this size, and where that lies on it. */
+function addSheet(document: PDFDocument, drawn: Dimensions, paper?: Paper): Placed & Dimensions {
+  const own = fitInto(drawn, largest);
+  const [shorter, longer] = PageSizes[paper?.size ?? 'A4'];
+  const onPaper: [number, number] = paper?.orientation === 'landscape' ? [longer, shorter] : [shorter, longer];
+  const sheet = document.addPage(paper ? onPaper : [own.width, own.height]);
+  const margin = paper ? paperMargin : 0;
+  const { width, height, scale } = fitInto(drawn, { width: sheet.getWidth() - 2 * margin, height: sheet.getHeight() - 2 * margin });
+  return { sheet, left: (sheet.getWidth() - width) / 2, top: sheet.getHeight() - margin, scale, width, height };
 }
 
 function aimOf(target: ExportLinkTarget, placed: readonly Placed[]) {
