@@ -193,9 +193,10 @@ export class PageHands implements Hands {
           ...this.placeOf(given.at),
         });
       }),
-      copy: defineTool('Copies things, with all that lies in them.', work.copy, ({ ids, at }) =>
-        this.take({ do: 'copy', cids: ids.map((id) => this.find(id).cid), ...this.placeOf(at) }),
-      ),
+      copy: defineTool('Copies things, with all that lies in them.', work.copy, ({ ids, at, change }) => {
+        const { c } = editInShort({ at: 'free', change }, (id) => this.find(id));
+        return this.take({ do: 'copy', cids: ids.map((id) => this.find(id).cid), ...this.placeOf(at), ...(c.length > 0 && { c }) });
+      }),
       artwork: defineTool(
         'Offers icons, illustrations or shapes of the libraries to choose from.',
         z.object({ kind: z.enum(['icons', 'illustrations', 'shapes']), words: z.string().min(1) }),

@@ -54,4 +54,9 @@ test('a copy lies beside what it was made of, and one undo takes it away', async
   expect(made).toEqual([expect.objectContaining({ text: find('a').text })]);
   expect([made[0]?.cid === 'a', page.childComponents.size()]).toEqual([false, 4]);
   expect([takeBack(), page.formXML()]).toEqual([true, before]);
+
+  const other = await work({ do: 'copy', cids: ['a', 'b'], c: [{ id: 'b', text: 'Other' }] });
+  const copies = page.childComponents.data.filter(({ cid }) => cid.length > 1).map((copy) => String(Reflect.get(copy, 'text')));
+  expect([copies.sort(), find('b').text === 'Other']).toEqual([[find('a').text, 'Other'].sort(), false]);
+  expect([other.takeBack(), page.formXML()]).toEqual([true, before]);
 });
