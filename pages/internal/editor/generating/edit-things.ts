@@ -20,6 +20,7 @@ import { placeBeside, placeIn } from './place-beside.ts';
 import { extentOf, roomFor } from './place-freely.ts';
 import { prepareLayout } from './place-layout.ts';
 import { croppedToBox } from './screens/reuse-pictures.ts';
+import { withShapeColors } from './shape-colors.ts';
 import { watchChanges } from './what-stayed.ts';
 import { reword } from './words/looks.ts';
 import { isRich } from './words/rich.ts';
@@ -34,9 +35,10 @@ interface Edited {
 
 /** Changes single things, removes some and adds others. What people have written meanwhile stays. */
 export async function editThings(editor: EditorController, page: QZ_Page, given: EditStep): Promise<Edited> {
-  const all = (given.c as readonly CompactComponent[]).map((record) =>
-    withLink(asKept(record, page), record.t ? null : page.getComponentByCID(record.id ?? '')),
-  );
+  const all = (given.c as readonly CompactComponent[]).map((record) => {
+    const component = record.t ? null : page.getComponentByCID(record.id ?? '');
+    return withLink(withShapeColors(asKept(record, page), component), component);
+  });
   const c = all.filter(({ t }) => t);
   const [change, add, room] = await Promise.all([
     prepareLayout(editor, { c: all.filter(({ t }) => !t) }),

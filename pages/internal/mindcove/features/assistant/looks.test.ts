@@ -47,6 +47,17 @@ test('bold, alignment, edges, arrows and the order of things change as a model s
   expect([page.childComponents.data[0]?.cid, find('a').fontWeight]).toEqual(['a', 'normal']);
 });
 
+test('a shape of the library is filled with another colour, and tells it', async () => {
+  const { page, work, told } = await open();
+  const shape = await qz_main.editorController?.newComponent('QZ_ImageComp');
+  Object.assign(shape ?? {}, { imageID: '/shapes/general/decision.svg', currentColorsData: '{"#ffffff":"#fdf1d3","#1f2925":"#5B6B64"}' });
+  page.addComponent(shape as QZ_Component);
+  const cid = shape?.cid ?? '';
+  const { problems } = await work({ do: 'edit', c: [{ id: cid, fc: ['#FFD6D6'], ft: 'solid' }], removed: [], isFree: false });
+  expect([problems, told(cid)]).toEqual([[], expect.objectContaining({ color: '#FFD6D6' })]);
+  expect(JSON.parse(String(Reflect.get(shape ?? {}, 'currentColorsData')))).toEqual({ '#ffffff': '#FFD6D6', '#1f2925': '#5B6B64' });
+});
+
 test('a copy lies beside what it was made of, and one undo takes it away', async () => {
   const { page, work, find } = await open();
   const before = page.formXML();
