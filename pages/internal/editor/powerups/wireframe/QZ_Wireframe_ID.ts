@@ -47,10 +47,12 @@ import { screenChooser } from './chooser.ts';
 import { DEVICE_LABELS, getSizeModeAfterSwitch } from './devices.ts';
 import type { Added } from './document/adding.ts';
 import { wireframeChanges } from './document/changes.ts';
+import { grownByFont } from './document/late-fonts.ts';
 import { withDefaultProps } from './document/merging.ts';
 import { screenGround, type WireframeScreen } from './document/screen.ts';
 import { deviceKey, device as deviceNamed, deviceOr, inset, type SizeMode, sizeMode } from './drawing/devices.ts';
 import { storedForm } from './drawing/stored.ts';
+import { onMetrics } from './drawing/words/measure.ts';
 import { readPageForm } from './import/page-form.ts';
 import { arrangedScreen, arrangeScreen } from './layout/arrange.ts';
 import { chooserSize, grownBy, keepFrame, needsLayout, type Setting } from './layout/frame-size.ts';
@@ -510,7 +512,19 @@ export class QZ_Wireframe_ID
   override enter(layer: HTMLElement): void {
     this.shown = new AbortController();
     this.canvas.followFonts(this.shown.signal);
+    onMetrics((family) => this.growForFont(family), this.shown.signal);
     super.enter(layer);
+  }
+
+  /** Words in a font that was late may need another line. That is no step to undo. */
+  private growForFont(family: string): void {
+    const { document, isReadonly, isBlank, onPage: page } = this;
+    if (!document || isReadonly || isBlank) return;
+    const heights = grownByFont(this.arranged(document), family);
+    if (Object.keys(heights).length === 0) return;
+    const last = page?.undo.at(-1);
+    this.change('growwidgets', { heights });
+    if (page?.undo.at(-1) !== last) QZ_ChangeManager.delLastUndo();
   }
 
   override leaveLayer(): void {

@@ -1,6 +1,6 @@
 import '#styles/index.css';
 import { render } from 'lit';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
 import { encodeDocument } from '#contract/powerups/document.ts';
 import type { Wireframe } from '#contract/powerups/wireframe.ts';
@@ -13,6 +13,7 @@ import { TITLEBAR } from '../base/TitleBar.ts';
 import { deviceItems } from './devices.ts';
 import { wireframeChanges } from './document/changes.ts';
 import { storedForm } from './drawing/stored.ts';
+import { METRICS, setMetrics } from './drawing/words/measure.ts';
 import { widgetProperties } from './properties.ts';
 import type { QZ_Wireframe_ID } from './QZ_Wireframe_ID.ts';
 
@@ -460,4 +461,17 @@ test('what is moved lines up with what lies in a card, but not with what moves a
   // Bars are no words.
   powerUp.textStyle = 'blocks';
   expect(height()).toBe(10);
+});
+
+test('a paragraph grows for the line that its late font needs, and one that was cut by hand stays', async () => {
+  const props = { text: 'Wide words need one more line as soon as one knows how wide they are' };
+  const text = (id: string, y: number, h: number) => node(id, 16, y, { type: 'text', w: 200, h, props, style: { font: 'Wide Sans' } });
+  const { editor, powerUp } = await open(phone(text('whole', 80, 80), text('cut', 400, 20)));
+  const heights = () => powerUp.document?.nodes.map(({ h }) => h);
+  powerUp.wireTheme = 'hifi';
+  setMetrics('Wide Sans', Object.fromEntries(Array.from({ length: 95 }, (_, at) => [32 + at, 1.2])));
+  onTestFinished(() => void METRICS.delete('Wide Sans'));
+  expect(heights()).toEqual([expect.any(Number), 20]);
+  expect(heights()?.[0]).toBeGreaterThan(80);
+  expect(editor.page?.undo).toEqual([]);
 });

@@ -49,6 +49,11 @@ export const wireframeChanges = {
     for (const node of nodes.filter(({ id }) => ids.includes(id))) followLayout(nodes, node, stacks.has(node));
   },
 
+  /** Gives widgets the heights that their words need; none becomes lower. */
+  growwidgets({ nodes }: WireframeScreen, { heights }: { heights: Readonly<Record<string, number>> }): void {
+    for (const node of nodes) node.h = Math.max(node.h, heights[node.id] ?? 0);
+  },
+
   setfollowing({ nodes }: WireframeScreen, { ids, how }: { ids: readonly string[]; how: FollowingFields }): void {
     for (const node of nodes.filter((each) => ids.includes(each.id) && !isWidgetLocked(nodes, each))) {
       Object.assign(node, how);

@@ -3,15 +3,16 @@ import { nodeTheme } from '../drawing/drawn.ts';
 import { TYPE_KEYS } from '../drawing/looks/style.ts';
 import { look as themeOf, type WireframeLook } from '../drawing/looks/themes.ts';
 import { drawnProps, type StoredProps, WIDGETS } from '../drawing/registry.ts';
+import type { Measured } from '../drawing/words/measure.ts';
 import { GRID } from './pins.ts';
 
-/** The height that a widget's words need at its width; 0 for one that has any height. */
-export function neededHeight(node: WireframeNode, look: WireframeLook): number {
+/** The height that a widget's words need at its width, with some fields `measured` otherwise; 0 for one that has any height. */
+export function neededHeight(node: WireframeNode, look: WireframeLook, measured?: Measured): number {
   const fit = WIDGETS.get(node.type)?.fit;
   if (!fit) return 0;
   const props = drawnProps(node.type, node.props);
   try {
-    const need = fit({ w: node.w, h: node.h, props }, nodeTheme(themeOf(look), node, props));
+    const need = fit({ w: node.w, h: node.h, props }, { ...nodeTheme(themeOf(look), node, props), ...measured });
     return need > 0 ? Math.ceil(need) : 0;
   } catch {
     return 0;

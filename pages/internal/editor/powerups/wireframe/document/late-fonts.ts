@@ -1,0 +1,22 @@
+import { nodeTheme } from '../drawing/drawn.ts';
+import { look as themeOf } from '../drawing/looks/themes.ts';
+import { drawnProps } from '../drawing/registry.ts';
+import { isStack } from './containers.ts';
+import { neededHeight } from './refit.ts';
+import type { WireframeScreen } from './screen.ts';
+
+/**
+ * The heights of widgets whose words had room while this font was only estimated, and have none now that it is measured. One in a stack gets
+ * its height there, and one that was too small for its words stays so.
+ */
+export function grownByFont({ nodes, look }: WireframeScreen, family: string): Readonly<Record<string, number>> {
+  const stacks = new Set(nodes.flatMap((node) => (isStack(node) ? node.id : [])));
+  const theme = themeOf(look);
+  const grown = nodes.flatMap((node) => {
+    if (node.fixH || stacks.has(node.parent ?? '')) return [];
+    if (nodeTheme(theme, node, drawnProps(node.type, node.props)).metricFont !== family) return [];
+    const need = neededHeight(node, look);
+    return need > node.h && neededHeight(node, look, { noMetrics: true }) <= node.h ? [[node.id, need] as const] : [];
+  });
+  return Object.fromEntries(grown);
+}
