@@ -74,6 +74,11 @@ export function richMarkup(runs: readonly StyledRun[]): string {
   for (const run of runs) {
     const start = run.t.trimStart();
     const core = start.trimEnd();
+    // Blanks show nothing of a style but the line below them.
+    if (!core && last.u && !run.u) {
+      markup += '__';
+      last = { ...last, u: false };
+    }
     space += run.t.slice(0, run.t.length - start.length);
     if (!core) continue;
     turnTo(run);

@@ -22,6 +22,13 @@ test('styled words are read back with the style of every letter', () => {
   fc.assert(check, { numRuns: 5000 });
 });
 
+test.each(['__one__ __two__', '**__one__ __two__**', '__one two__ three'])(
+  'a gap between underlined words has a line below it only where it had one: %s',
+  (markup) => {
+    expect(richMarkup(richRuns(markup))).toBe(markup);
+  },
+);
+
 test.each([
   ['**one** two *three*', [['one', 'b'], [' two '], ['three', 'i']]],
   ['2 * 3 * 4', [['2 * 3 * 4']]],
