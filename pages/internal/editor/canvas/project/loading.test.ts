@@ -121,13 +121,13 @@ test('saved pages that the project has lost come back', async () => {
   expect([pageOf('b').pageName, pageOf('c').pageName, editor.getProjectXML().includes('eid="c"')]).toEqual(['b', 'c', true]);
 });
 
-test('a document of saved components fills a page; for a picture it names the part to take', async () => {
+test('a document of saved components fills a page; for a picture its last word names the part to take', async () => {
   const { editor } = await openTestEditor({});
   editor.RENDER = true;
   const page = Object.assign(new QZ_Page(), { eid: 'library' });
   const rectangle = '<component type="QZ_Rectangle2" eid="r" cid="r" x="70" y="20" w="9" h="9"></component>';
   const section = '<screenshot sectionexport="true" cid="r" sx="1" sy="2" sw="3" sh="4"></screenshot>';
-  await editor.loadPageCompLib(page, `<library version="1.0">${rectangle}${section}</library>`);
+  await editor.loadPageCompLib(page, `<library version="1.0">${rectangle}${section.replace('sx="1"', 'sx="7"')}${section}</library>`);
   editor.loadedPages = [page];
   expect([page.childComponents.size(), editor.screenshotObj, editor.getLowestPositions()]).toEqual([
     1,

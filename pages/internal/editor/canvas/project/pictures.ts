@@ -53,7 +53,7 @@ export const pictureMakingOperations = {
     Object.assign(page, { width: 100, height: 100, autoResize: true, overrideBackground: true, backgroundColor: 'transparent' });
     page.pagedata.data = text;
     await loadPage(page, text);
-    const section = this.RENDER && parseMarkup(text).querySelector('screenshot[sectionexport="true"]');
+    const section = this.RENDER && [...parseMarkup(text).querySelectorAll('screenshot[sectionexport="true"]')].at(-1);
     if (!section) return;
     const [x, y, w, h] = ['sx', 'sy', 'sw', 'sh'].map((name) => Number.parseInt(section.getAttribute(name) ?? '', 10) || 0);
     this.screenshotObj = { cid: section.getAttribute('cid') ?? '', x, y, w, h } as typeof this.screenshotObj;
