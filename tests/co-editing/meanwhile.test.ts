@@ -47,12 +47,26 @@ const writeInBoth = () => {
   hands.edit([board], () => board.change('updatecard', { cardId, card: { title: 'Tea for all of us' } }));
 };
 
+/** More than the service keeps for those who are away. */
+const moveOften = async () => {
+  const { editorController: editor, rtc } = hands.main;
+  const board = editor.getComponentByCId('QZ_Kanban_ID') as QZ_Kanban_ID;
+  for (let time = 0; time < 2100; time++) {
+    hands.edit([board], () => board.moveBy(time % 2 ? 1 : -1, 0));
+    if (time % 50 === 0) await rtc?.settled(editor.page?.eid ?? '');
+  }
+  await rtc?.settled(editor.page?.eid ?? '');
+};
+
 test.for([
   ['a note', 'goes on', deleteNote],
   ['a note', 'has closed meanwhile', deleteNote],
   ['a card', 'goes on', deleteCard],
   ['a card', 'has closed meanwhile', deleteCard],
   ['a note', 'has closed long ago', deleteNote],
+  ['a note', 'goes on, after thousands of edits', deleteNote],
+  ['a card', 'goes on, after thousands of edits', deleteCard],
+  ['a card', 'has closed, after thousands of edits', deleteCard],
 ] as const)(
   'whoever deletes %s during an outage, in a window that %s, is offered what others have written there, though they have left',
   async ([, ending, remove]) => {
@@ -62,15 +76,17 @@ test.for([
     wire.cut();
     await grace.waitForFunction(() => hands.main.rtc?.socketDisconnected);
     await grace.evaluate(remove);
-    if (ending !== 'goes on') {
+    const goesOn = ending.startsWith('goes on');
+    if (!goesOn) {
       await grace.evaluate(() => hands.main.editorController.keepDrafts());
       await grace.close();
     }
     await owner.evaluate(writeInBoth);
+    if (ending.includes('thousands')) await owner.evaluate(moveOften);
     await owner.evaluate(() => hands.main.editorController.saveProject());
     await owner.close();
     wire.mend();
-    if (ending !== 'goes on') grace = await open(grace.context());
+    if (!goesOn) grace = await open(grace.context());
     else windows.pages.splice(0, 2, grace);
     await expect.poll(() => grace.evaluate(() => hands.apart.drawer())).toEqual([expect.stringContaining('Tea for all of us')]);
     await windows.quiet();

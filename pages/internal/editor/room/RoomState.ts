@@ -10,6 +10,7 @@ import type { Reply } from '../generating/personas.ts';
 import { OrderedList } from '../model/OrderedList.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
+import type { FetchedText } from './fetched-texts.ts';
 import { OwnEdits } from './OwnEdits.ts';
 import type { SharedPage } from './SharedPage.ts';
 import type { SharedTree } from './SharedTree.ts';
@@ -87,6 +88,8 @@ export class RoomState {
   heard = 0;
   /** What the edits of this window that still waited have taken from a page when it was fetched. */
   readonly taken = new WeakMap<QZ_Page, readonly QZ_Component[]>();
+  /** The texts of a page as it was fetched, in which these edits write. */
+  readonly fetched = new WeakMap<QZ_Page, readonly FetchedText[]>();
   tree: SharedTree | null = null;
   /** Edits of the list of pages that have come since it was last asked for, until the answer is there. */
   sinceAsked: NumberedEdit[] | null = null;

@@ -9,6 +9,7 @@ import { QZ_MetaUndo } from '../model/undo/QZ_MetaUndo.ts';
 import { QZ_PositionUndo } from '../model/undo/QZ_PositionUndo.ts';
 import type { QZ_UndoDAO } from '../model/undo/QZ_UndoDAO.ts';
 import { type Brought, broughtBy } from './brought.ts';
+import { fetchedTexts, takenFrom } from './fetched-texts.ts';
 import { lossOf, missingIn, textOf, withoutBegun } from './keeping.ts';
 import type { RoomController } from './RoomController.ts';
 import { isProperty, removedBy } from './writes.ts';
@@ -46,6 +47,7 @@ export const meanwhileOperations = {
       page,
       cids.flatMap((cid) => page.getComponentByCID(cid) ?? []),
     );
+    this.fetched.set(page, fetchedTexts(page, edits, this.fetched.get(page)));
   },
 
   /**
@@ -78,9 +80,14 @@ export const meanwhileOperations = {
       const known = deletedHere(page, component.cid);
       return !holdsWords(known ? textOf(known) : '', textOf(component));
     };
-    const losses = pages.flatMap((page) =>
-      (this.taken.get(page) ?? []).flatMap((component) => (isNews(page, component) ? lossOf(page, component, [], false) : [])),
-    );
+    const losses = pages.flatMap((page) => {
+      const components = (this.taken.get(page) ?? []).filter((component) => isNews(page, component));
+      const texts = (this.fetched.get(page) ?? []).flatMap((text) => takenFrom(page, text) ?? []);
+      return [
+        ...components.map((component) => lossOf(page, component, [], false)),
+        ...texts.flatMap((brought) => this.lossBy({ document: page.eid, ...brought }) ?? []),
+      ];
+    });
     loseWork(this.editor, perhapsWritten, losses, true);
   },
 

@@ -110,6 +110,9 @@ function formOf(owner: Owner, name: string): MergedForm {
 /** The text that each change was made to, or last applied to. */
 const bases = new WeakMap<PropertyChange, unknown>();
 
+/** The text to which a change of this window was made; nothing for one of an earlier window. */
+export const baseOf = (change: PropertyChange): unknown => bases.get(change);
+
 /** The record of a new text. It holds the whole text, as other versions expect, and beside it what has changed, which may suffice. */
 export function withPatch(change: PropertyChange, before: unknown, owner: Owner): PropertyChange {
   const patch = isWords(owner, change.propName)
