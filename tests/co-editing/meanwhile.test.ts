@@ -94,3 +94,26 @@ test.for([
     expect((await grace.evaluate(() => hands.apart.board())).split('Tea for all of us')).toHaveLength(2);
   },
 );
+
+test('what one has written during an outage, in a window that has closed, is offered when others have deleted its place since', async () => {
+  const { windows, owner, wire, open } = await start();
+  const before = await open();
+  await windows.quiet();
+  wire.cut();
+  await before.waitForFunction(() => hands.main.rtc?.socketDisconnected);
+  await before.evaluate(writeInBoth);
+  await before.evaluate(() => hands.main.editorController.keepDrafts());
+  await before.close();
+  await owner.evaluate(deleteNote);
+  await owner.evaluate(deleteCard);
+  await owner.evaluate(() => hands.main.editorController.saveProject());
+  wire.mend();
+  const after = await open(before.context());
+  // The note comes back as a whole. Of the card there are the words: its board is still there.
+  await expect
+    .poll(() => after.evaluate(() => hands.apart.drawer()))
+    .toEqual([expect.stringMatching(/Tea for all of us\s+Tea for all of us/)]);
+  await after.getByRole('button', { name: 'Bring it back' }).click();
+  await expect.poll(() => owner.evaluate(() => hands.apart.board())).toContain('Tea for all of us');
+  await expect.poll(() => after.evaluate(() => hands.apart.drawer())).toEqual([expect.stringMatching(/^Tea for all of us\s*$/)]);
+});

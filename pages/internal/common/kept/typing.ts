@@ -118,7 +118,7 @@ export async function leaveWords(
   more: Partial<Pick<KeptWork, 'id' | 'copied' | 'file' | 'isOfOthers'>> = {},
 ): Promise<void> {
   // A field tells what was written in it, and the page all that has gone with the field: that is one thing.
-  const alike = [...left.values()].filter((kept) => kept.name === name && !kept.file);
+  const alike = [...left.values()].filter((kept) => kept.name === name && kept.id !== more.id && !kept.file);
   const isBare = !more.copied && !more.file;
   if (isBare && alike.some((kept) => kept.copied && holdsWords(kept.words, words))) return;
   if (more.copied) for (const kept of alike) if (!kept.copied && holdsWords(words, kept.words)) void throwAway(kept.id);

@@ -1,8 +1,9 @@
 import { holdsWords } from '#common/kept/holds-words.ts';
 import type { Change } from '#contract/rooms/changes.ts';
 import type { Edit } from '#contract/rooms/edits.ts';
+import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
-import { baseOf, isMerged, readMergedJSON } from '../model/sharing/merge.ts';
+import { baseOf, isMerged, isWords, readMergedJSON } from '../model/sharing/merge.ts';
 import { type Brought, leavesOf } from './brought.ts';
 import { isProperty } from './writes.ts';
 
@@ -42,6 +43,17 @@ export function takenFrom(page: QZ_Page, { cid, propName, text, edits, seen }: F
   const words = linesOf(text).filter((line) => line && !there.has(line) && !holdsWords(replaced, line));
   return words.length > 0 ? { cid, words } : undefined;
 }
+
+/** Whether the documents of a component hold something that it lacked before, which may be drawn and not written. */
+export function hasMore(component: QZ_Component, before?: QZ_Component): boolean {
+  const known = new Set(before && documentsOf(before).flatMap(linesOf));
+  return documentsOf(component).some((text) => linesOf(text).some((line) => !known.has(line)));
+}
+
+const documentsOf = (component: QZ_Component) =>
+  Object.entries(component.e2xml.settings.properties).flatMap(([name, text]) =>
+    typeof text === 'string' && isMerged(component, name) && !isWords(component, name) ? text : [],
+  );
 
 /** Each text that a document holds, or the words of any other. */
 function linesOf(text: string): string[] {

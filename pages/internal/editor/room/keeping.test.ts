@@ -6,6 +6,7 @@ import type { NumberedEdit } from '#contract/rooms/edits.ts';
 import type { QZ_Note2 } from '../components/notes/QZ_Note2.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import { withPatch } from '../model/sharing/merge.ts';
+import type { QZ_Design_ID } from '../powerups/design/QZ_Design_ID.ts';
 import type { QZ_Kanban_ID } from '../powerups/kanban/QZ_Kanban_ID.ts';
 import { canvasAtHand } from '../testing/canvas-at-hand.ts';
 import { RoomController } from './RoomController.ts';
@@ -31,6 +32,7 @@ async function apart() {
   return {
     editor,
     page,
+    add,
     room,
     note,
     board,
@@ -106,6 +108,22 @@ test('whoever deletes during an outage what somebody else goes on writing in has
   await shown.getByRole('button', { name: 'Bring it back' }).click();
   expect(page.getComponentByCID('n')).toMatchObject({ text: 'Plan for spring' });
   await expect.poll(kept).toEqual([]);
+});
+
+test('a drawing without words that somebody else goes on with is offered to whoever has deleted it, too', async () => {
+  const { editor, page, add, confirm, byOthers } = await apart();
+  const design = await add<QZ_Design_ID>('QZ_Design_ID', { cid: 'd', eid: 'd' });
+  const change = (work: () => unknown) => QZ_ChangeManager.edit([design], work);
+  change(() => design.change('resizePage', { w: 1080, h: 1080 }));
+  const before = design.designData;
+  change(() => design.change('addEls', { els: [{ type: 'shape', shape: 'star', x: 10, y: 10, w: 100, h: 100 }] }));
+  const after = design.designData;
+  QZ_ChangeManager.execUndo();
+  await confirm();
+  editor.editManager.deleteComponent([design]);
+  await byOthers(withPatch({ type: 'propSingle', cid: 'd', eid: 'd', propName: 'designData', propValue: after }, before, design));
+  await shown.getByRole('button', { name: 'Bring it back' }).click();
+  expect((page.getComponentByCID('d') as QZ_Design_ID).page?.els).toMatchObject([{ shape: 'star' }]);
 });
 
 test('of a board the new words of a card are offered that somebody else has deleted meanwhile', async () => {

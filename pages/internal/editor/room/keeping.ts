@@ -6,6 +6,7 @@ import { saidContentOf, writtenText } from '../components/base/layers.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
+import type { PageDraft } from '../store/Drafts.ts';
 import { broughtBy, leavesOf, wordsOfTree } from './brought.ts';
 import type { RoomController } from './RoomController.ts';
 
@@ -57,6 +58,29 @@ export const workKeepingOperations = {
     return loseWork(this.editor, reason, losses);
   },
 
+  /**
+   * An earlier window of the user has left this page with edits that the service did not have: their words in something that others have
+   * deleted since are offered.
+   */
+  async offerLeft({ eid, data, edits = [] }: PageDraft): Promise<void> {
+    const page = QZ_PagePool.getPage(eid);
+    const brought = edits.flatMap(broughtBy);
+    if (!page || brought.length === 0) return;
+    const { readVersion } = await import('../canvas/project/versions.ts');
+    const version = await readVersion(data, eid);
+    await this.whenFetched([page]);
+    const losses = [...new Set(brought.map(({ cid }) => cid))].flatMap((cid) => {
+      const component = version.getComponentByCID(cid);
+      if (!component) return [];
+      const words = brought.flatMap((each) => (each.cid === cid ? each.words : []));
+      const loss = watch(page, component, words, true)();
+      // It can come back as itself.
+      if (loss?.component) version.removeComponent(component.eid);
+      return loss ?? [];
+    });
+    loseWork(this.editor, deletedByOthers, losses);
+  },
+
   /** The service knows less than these pages show, as after the way back from a backup. With `isFinal` what still shows says nothing. */
   offerShown(pages: readonly QZ_Page[], reason = wentBack, isFinal = false): string | undefined {
     const losses = pages.flatMap((page) => page.childComponents.data.map((component) => lossOf(page, component, [], isFinal)));
@@ -95,8 +119,11 @@ export function missingIn(page: QZ_Page, cid: string, words: readonly string[]):
 export const withoutBegun = (texts: readonly string[]): string[] =>
   texts.filter((text, index) => !texts.slice(index + 1).some((later) => later.startsWith(text)));
 
-/** Answers what has become of the words of this window in a component since: nothing when all of them are there. */
-function watch(page: QZ_Page, component: QZ_Component, words: readonly string[]): () => Loss | undefined {
+/**
+ * Answers what has become of the words of this window in a component since: nothing when all of them are there. `isOfVersion` says that it
+ * stands on another version of the page.
+ */
+function watch(page: QZ_Page, component: QZ_Component, words: readonly string[], isOfVersion = false): () => Loss | undefined {
   const { cid } = component;
   const texts = textsOf(component);
   return () => {
@@ -107,7 +134,7 @@ function watch(page: QZ_Page, component: QZ_Component, words: readonly string[])
     if (lost?.length === 0) return undefined;
     const isThere = () => missing()?.length === 0;
     // What others have changed within it has not taken its place.
-    if (lost && present(page, cid) === component) return { page, words: withoutBegun(lost).join('\n'), isThere };
+    if (lost && (isOfVersion || present(page, cid) === component)) return { page, words: withoutBegun(lost).join('\n'), isThere };
     return { page, component, words: textOf(component, watched), isThere };
   };
 }

@@ -9,7 +9,7 @@ import { QZ_MetaUndo } from '../model/undo/QZ_MetaUndo.ts';
 import { QZ_PositionUndo } from '../model/undo/QZ_PositionUndo.ts';
 import type { QZ_UndoDAO } from '../model/undo/QZ_UndoDAO.ts';
 import { type Brought, broughtBy } from './brought.ts';
-import { fetchedTexts, takenFrom } from './fetched-texts.ts';
+import { fetchedTexts, hasMore, takenFrom } from './fetched-texts.ts';
 import { lossOf, missingIn, textOf, withoutBegun } from './keeping.ts';
 import type { RoomController } from './RoomController.ts';
 import { isProperty, removedBy } from './writes.ts';
@@ -31,13 +31,16 @@ interface Written extends Brought {
  */
 export const meanwhileOperations = {
   /** Somebody has written in what this window has deleted, though the service does not know that yet. An undo brings it with the new words. */
-  offerDeleted(page: QZ_Page, { changeobj: change }: Edit<'changesync'>): void {
+  offerDeleted(page: QZ_Page, edit: Edit<'changesync'>): void {
+    const { changeobj: change } = edit;
     if (!isProperty(change) || !this.own.overwrites(page.eid, change.cid) || page.getComponentByCID(change.cid)) return;
     const component = deletedHere(page, change.cid);
     if (!component) return;
     const before = textOf(component);
     component.e2xml.setProperty(change.propName, valueAfter(component, change, component.e2xml.settings.properties[change.propName]));
-    if (!holdsWords(before, textOf(component))) loseWork(this.editor, writtenMeanwhile, [lossOf(page, component, [], false)], true);
+    // A drawing may have no words.
+    const isNews = wordsOf(edit).length > 0 || !holdsWords(before, textOf(component));
+    if (isNews) loseWork(this.editor, writtenMeanwhile, [lossOf(page, component, [], false)], true);
   },
 
   /** Call it before edits that the service does not have are done again to a page that was fetched. */
@@ -64,13 +67,9 @@ export const meanwhileOperations = {
   },
 
   async offerAll(written: readonly Written[] | undefined): Promise<void> {
-    await this.showing;
     const documents = new Set((written ?? this.own.all).map(({ document }) => document));
     const pages = [...documents].flatMap((eid) => QZ_PagePool.getPage(eid) ?? []);
-    const start = performance.now();
-    while (pages.some((page) => this.renewing.has(page)) && performance.now() - start < longestWait)
-      await new Promise((resolve) => setTimeout(resolve, 10));
-    await Promise.all(pages.map((page) => this.editor.loadPage(page).catch(() => {})));
+    await this.whenFetched(pages, longestWait);
     if (written) {
       const losses = written.flatMap((each) => this.lossBy(each) ?? []);
       loseWork(this.editor, writtenMeanwhile, losses, true);
@@ -78,7 +77,7 @@ export const meanwhileOperations = {
     }
     const isNews = (page: QZ_Page, component: QZ_Component) => {
       const known = deletedHere(page, component.cid);
-      return !holdsWords(known ? textOf(known) : '', textOf(component));
+      return !holdsWords(known ? textOf(known) : '', textOf(component)) || hasMore(component, known);
     };
     const losses = pages.flatMap((page) => {
       const components = (this.taken.get(page) ?? []).filter((component) => isNews(page, component));
@@ -89,6 +88,15 @@ export const meanwhileOperations = {
       ];
     });
     loseWork(this.editor, perhapsWritten, losses, true);
+  },
+
+  /** Resolves when these pages are as the service has them, with the edits of this window that wait. */
+  async whenFetched(pages: readonly QZ_Page[], patience = Number.POSITIVE_INFINITY): Promise<void> {
+    await this.showing;
+    const start = performance.now();
+    while (pages.some((page) => this.renewing.has(page)) && performance.now() - start < patience)
+      await new Promise((resolve) => setTimeout(resolve, 10));
+    await Promise.all(pages.map((page) => this.editor.loadPage(page).catch(() => {})));
   },
 
   /** What has become of the words of others in one component. */

@@ -61,15 +61,15 @@ class LostWork {
       const isOutdated = (each: Loss) => known.includes(each) && holdsWords(loss.words, each.words);
       this.losses = [...this.losses.filter((each) => !isOutdated(each)), loss];
     }
-    this.keep();
+    void this.keep();
     clearTimeout(this.timer);
     this.timer = window.setTimeout(() => this.tell(), togetherTime);
   }
 
-  private keep(): void {
+  private keep(): Promise<void> {
     const words = this.losses.map((loss) => loss.words.trim()).filter(Boolean);
     const copied = this.copied;
-    void leaveWords(this.reason, words.join('\n\n'), {
+    return leaveWords(this.reason, words.join('\n\n'), {
       id: this.id,
       ...(copied && { copied }),
       isOfOthers: this.isOfOthers,
@@ -90,7 +90,7 @@ class LostWork {
     }
     if (lost.length < this.losses.length) {
       this.losses = lost;
-      this.keep();
+      void this.keep();
     }
     const canReturn = this.isOfOthers || this.reason === deletedByOthers;
     if (canReturn && this.editor.EDITOR && lost.some(({ component }) => component))
@@ -113,8 +113,10 @@ class LostWork {
         page,
         losses.filter((loss) => loss.page === page),
       );
-    const areAllBack = losses.every(({ component, page }) => component && page && pages.has(page));
-    if (areAllBack) await throwAway(this.id);
+    this.losses = losses.filter(({ component, page }) => !component || !page || !pages.has(page));
+    await (this.losses.length === 0 ? throwAway(this.id) : this.keep());
+    // The notice may have taken the place of another.
+    await (await import('#common/kept/offer.ts')).offerKept();
   }
 
   private async bringBackTo(page: QZ_Page, losses: readonly Loss[]): Promise<void> {

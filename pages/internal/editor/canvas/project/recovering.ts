@@ -84,13 +84,14 @@ export async function takeDrafts(editor: EditorController, projectId: string): P
 export function resumeEdits(editor: EditorController): void {
   const { drafts } = editor;
   if (!drafts || !qz_main.rtc?.isMerging) return;
-  const known = [...drafts.left.keys()].filter((eid) => eid === '' || QZ_PagePool.getPage(eid));
-  const edits = known.flatMap((eid) => drafts.takeEdits(eid));
+  const known = [...drafts.left.values()].filter(({ eid }) => eid === '' || QZ_PagePool.getPage(eid));
+  const edits = known.flatMap(({ eid }) => drafts.takeEdits(eid));
   qz_main.rtc.takeOverEdits(edits);
   for (const eid of new Set(edits.map(({ document }) => document))) {
     const page = QZ_PagePool.getPage(eid);
     if (page?.loaded) void qz_main.rtc.fetchPage(page);
   }
+  for (const draft of known) void qz_main.rtc.offerLeft(draft).catch(reportError);
 }
 
 /** The unsaved form of a page that has just been fetched, when an earlier window left one and nobody has changed the page since. */
