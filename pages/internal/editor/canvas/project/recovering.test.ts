@@ -50,7 +50,7 @@ test('what an earlier window could not send goes out now: that of the pages and 
   const { left = new Map() } = editor.drafts ?? {};
   const sent: string[] = [];
   const takeOverEdits = (edits: readonly Edit[]) => sent.push(...edits.map(({ document }) => document));
-  qz_main.rtc = { isMerging: true, takeOverEdits, fetchPage: async () => {} } as never;
+  qz_main.rtc = { isMerging: true, takeOverEdits, fetchPage: async () => {}, offerLeft: async () => {} } as never;
   for (const eid of ['', 'a', 'gone']) left.set(eid, { eid, name: eid, data: '', base: '', edits: [{ document: eid }] });
   resumeEdits(editor);
   expect([sent, [...left.keys()]]).toEqual([['', 'a'], ['gone']]);
