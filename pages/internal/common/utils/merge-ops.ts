@@ -55,7 +55,7 @@ function placesOf(base: readonly string[], mine: readonly string[], theirs: read
 const carets = new RegExp(`[${caretSigns}]`, 'g');
 
 /** Each as the JSON text of its operations, with the line feed. */
-function linesOf(ops: readonly Op[]): string[] {
+export function linesOf(ops: readonly Op[]): string[] {
   const lines: Op[][] = [[]];
   for (const { insert, attributes } of joinOps(ops)) {
     for (const part of typeof insert === 'string' ? (insert.match(/\n|[^\n]+/g) ?? []) : [insert]) {

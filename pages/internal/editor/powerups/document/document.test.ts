@@ -226,6 +226,22 @@ test('a change by the AI keeps what markdown cannot say', async () => {
   ]);
 });
 
+test('a section that the AI moves keeps its looks, also where some of its words change', async () => {
+  const paid = (sum: string) => [{ insert: 'We pay ' }, { insert: sum, attributes: { underline: true } }, { insert: ' to the band\n' }];
+  const { powerUp } = await open([
+    { insert: 'First\n' },
+    ...paid('800 euros'),
+    { insert: 'Rain does not matter to anybody here\nIt is only rain\n' },
+  ]);
+  const asked = new Map([['doctext', powerUp.doctext]]);
+  const generatedDoc = 'First\n\nRain does not matter to anybody here\n\nIt is only rain\n\nWe pay 900 euros to the band';
+  powerUp.sendGenText({ data: { generatedDoc } }, true, asked);
+  expect(powerUp.ops).toEqual([
+    { insert: 'First\nRain does not matter to anybody here\nIt is only rain\nWe pay ' },
+    ...paid('900 euros').slice(1),
+  ]);
+});
+
 test('what is put in leaves the selected words, and a link takes only these', async () => {
   const { powerUp, enter } = await open([{ insert: 'We begin soon\n' }]);
   const text = await enter();

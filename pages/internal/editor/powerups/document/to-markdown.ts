@@ -3,6 +3,8 @@ import { mergeOps } from '#common/utils/merge-ops.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import type { Op } from '#contract/powerups/rich-text.ts';
 import { plainDocumentText, treeOf } from './additions.ts';
+import { inOrderOf } from './moved-lines.ts';
+import { withWholeWords } from './whole-words.ts';
 
 const around: Readonly<Record<string, string>> = { bold: '**', italic: '*', strike: '~~', code: '`' };
 
@@ -52,7 +54,7 @@ function named(present: WithIds, before: WithIds | undefined): WithIds {
 /** The answer with all that markdown cannot say, such as colours and callouts, wherever the words stay. */
 export function withLooks(answer: readonly Op[], before: readonly Op[], read: (markdown: string) => Op[]): Op[] {
   const asked = withObjects(read(toMarkdown(before)), before);
-  return mergeOps(asked, before, answer, true);
+  return withWholeWords(mergeOps(...inOrderOf(answer, asked, before), answer, true), [before, answer]);
 }
 
 const objectsIn = (ops: readonly Op[]) => ops.filter(({ insert }) => isRecord(insert) && !('qztable' in insert));
