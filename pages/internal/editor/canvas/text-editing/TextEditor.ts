@@ -6,6 +6,7 @@ import { signOf } from '#common/utils/key-name.ts';
 import { mergeWords } from '#common/utils/merge-words.ts';
 import { sanitise } from '#common/utils/sanitise.ts';
 import { storingWhileWritten } from '#common/utils/storing-while-written.ts';
+import { WordGap } from '#common/utils/WordGap.ts';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
 import { wordsOf } from '../../components/base/box.ts';
 import { growAroundText, wrapAtEdge } from '../../components/base/fitting-size.ts';
@@ -69,6 +70,7 @@ export class TextEditor {
   /** The text of the component when this editor last wrote or read it. */
   private known: string;
   private readonly history: WritingHistory;
+  private readonly gap = new WordGap();
   private isShared = false;
   private isComposing = false;
   /** The undo step of what is stored so far. */
@@ -155,11 +157,13 @@ export class TextEditor {
 
   /** Shows what was written since it was last stored in the component's present text. */
   take({ stored, written }: Omit<StoredWriting, 'cid'>): void {
-    const { component, field, range, writing } = this;
+    const { component, field, gap, range, writing } = this;
     this.known = component.text;
     writing.write(component.text);
     this.stored = writing.read();
-    writing.write(mergeWords(stored, written, this.stored));
+    const merged = mergeWords(stored, written, this.stored);
+    gap.follow(written, merged);
+    writing.write(merged);
     takeCaret(field, range);
     if (document.activeElement === field) this.chooseAgain();
     if (writing.read() !== this.stored) this.storeSoon();
@@ -304,9 +308,19 @@ export class TextEditor {
     for (const element of this.field.querySelectorAll<HTMLElement>('[style*="xxx-large"]')) {
       if (this.fontSize) element.style.fontSize = `${this.fontSize}px`;
     }
+    if (this.gap.isWatched && !this.isComposing) this.keepApart();
     this.history.note(this.writing.read());
     this.storeSoon();
     if (this.width > this.component.width) renderFollowers(this.component);
+  }
+
+  /** What the user begins to write before a word of somebody else becomes no part of that. */
+  private keepApart(): void {
+    const parted = this.gap.part(this.readWithCaret());
+    if (parted === undefined) return;
+    this.writing.write(parted);
+    takeCaret(this.field, this.range);
+    this.chooseAgain();
   }
 
   /** Stores what is written so far: it is saved, and others see it. The whole edit stays one undo step. */

@@ -285,6 +285,16 @@ test('whoever leaves a text without another letter leaves what a co-editor has w
   expect([editor.textEditor, text.text]).toEqual([null, 'theirs']);
 });
 
+test('a word that one begins where a co-editor has just begun another becomes no part of that', async () => {
+  await press('Plan ');
+  await expect.poll(() => text.text).toContain('Plan');
+  text.e2xml.setProperty('text', 'Plan for spring');
+  editor.followWriting();
+  await press('by Ada');
+  await press('{Escape}');
+  expect(text.text).toBe('Plan by Ada for spring');
+});
+
 test('whoever types on in a text that a co-editor deletes chooses no tool by that', async () => {
   const draw = vi.spyOn(editor, 'drawThisComp');
   // On a busy machine the next letter would come after a pause, and be a tool.

@@ -4,15 +4,17 @@ import type { Change } from '#contract/rooms/changes.ts';
 import { valueAfterCrossing } from '#editor/model/sharing/merge.ts';
 import { canvasAtHand } from '#editor/testing/canvas-at-hand.ts';
 import { randomNumbers } from '#editor/testing/random-edits.ts';
-import type { QZ_Markdown2_ID } from '../markdown/QZ_Markdown2_ID.ts';
-import { SharedText, type WritingSurface, withoutSigns } from './SharedText.ts';
+import { RichView } from '../document/RichView.ts';
+import { SharedText, type WritingSurface, type WrittenComponent, withoutSigns } from './SharedText.ts';
 
 /** The plainest of all editors. */
 class Paper implements WritingSurface {
   readonly isComposing = false;
-  private caret = 0;
 
-  constructor(private text: string) {}
+  constructor(
+    private text: string,
+    private caret = 0,
+  ) {}
 
   read(hasSigns = false): string {
     return hasSigns ? this.text.slice(0, this.caret) + caretSigns + this.text.slice(this.caret) : this.text;
@@ -49,36 +51,31 @@ type Room = { readonly writer: Writer; readonly edit: Edit }[];
 
 const copy = (edit: Edit): Edit => JSON.parse(JSON.stringify(edit));
 
-/** Somebody who writes word after word, in a window that hears of the others late. */
+interface Desk extends WritingSurface {
+  type(letters: string): void;
+}
+
+/** Somebody who writes in a window that hears of the others late. */
 class Writer {
-  readonly typed: string[] = [];
-  readonly paper: Paper;
   readonly shared: SharedText;
   isAway = false;
-  private rest = '';
   private readonly own: Edit[] = [];
   private sent = 0;
   private heard = 0;
 
   constructor(
-    readonly component: QZ_Markdown2_ID,
+    readonly component: WrittenComponent,
     private readonly room: Room,
+    private readonly desk: Desk,
   ) {
-    this.paper = new Paper(component.source);
-    this.shared = new SharedText(component, this.paper);
+    this.shared = new SharedText(component, desk);
   }
 
-  /** Some letters of a word, or of the next one. */
-  write(most: number): void {
-    if (!this.rest) this.typed.push(`${this.component.cid}${this.typed.length}x`);
-    this.rest ||= ` ${this.typed.at(-1)}`;
-    this.paper.type(this.rest.slice(0, most));
-    this.rest = this.rest.slice(most);
-    this.shared.note();
-  }
-
-  goToEndOf(row: number): void {
-    if (!this.rest) this.paper.goToEndOf(row);
+  type(letters: string): void {
+    for (const letter of letters) {
+      this.desk.type(letter);
+      this.shared.note();
+    }
   }
 
   share(edit: Edit): void {
@@ -97,8 +94,9 @@ class Writer {
     const next = this.isAway ? undefined : room[this.heard];
     if (!next) return;
     this.heard++;
+    const [name] = component.mergedTexts;
     if (next.writer !== this)
-      component.e2xml.setProperty('markdowntext', valueAfterCrossing(component, copy(next.edit), own, component.source));
+      component.e2xml.setProperty(name, valueAfterCrossing(component, copy(next.edit), own, Reflect.get(component, name)));
     else if (own.shift()) this.sent--;
   }
 
@@ -109,30 +107,113 @@ class Writer {
 
   finish(): void {
     this.isAway = false;
-    if (this.rest) this.write(this.rest.length);
     this.shared.close();
   }
 }
 
-test('two who write in one text at random, each far behind the other, keep all their words', async () => {
+/** Writes word after word, each unlike any other. */
+class WordWriter extends Writer {
+  readonly typed: string[] = [];
+  private rest = '';
+
+  constructor(
+    component: WrittenComponent,
+    room: Room,
+    private readonly paper = new Paper(component.source),
+  ) {
+    super(component, room, paper);
+  }
+
+  /** Some letters of a word, or of the next one. */
+  write(most: number): void {
+    if (!this.rest) this.typed.push(`${this.component.cid}${this.typed.length}x`);
+    this.rest ||= ` ${this.typed.at(-1)}`;
+    this.type(this.rest.slice(0, most));
+    this.rest = this.rest.slice(most);
+  }
+
+  goToEndOf(row: number): void {
+    if (!this.rest) this.paper.goToEndOf(row);
+  }
+
+  override finish(): void {
+    if (this.rest) this.write(this.rest.length);
+    super.finish();
+  }
+}
+
+/** The same component in the windows of two. */
+async function twoWindows(kind: string) {
   const { add } = await canvasAtHand();
-  const components = [
-    await add<QZ_Markdown2_ID>('QZ_Markdown2_ID', { cid: 'ada', eid: 'ada' }),
-    await add<QZ_Markdown2_ID>('QZ_Markdown2_ID', { cid: 'grace', eid: 'grace' }),
-  ];
-  let writers: Writer[] = [];
+  const open = (cid: string) => add<WrittenComponent>(kind, { cid, eid: cid });
+  const components = [await open('ada'), await open('grace')] as const;
+  let writers: readonly Writer[] = [];
   const changeSync = (change: Change) => {
-    if (change.type === 'propSingle' && change.propName === 'markdowntext')
-      writers.find(({ component }) => component.cid === change.cid)?.share(change);
+    const writer = writers.find(({ component }) => 'cid' in change && component.cid === change.cid);
+    if (change.type === 'propSingle' && change.propName === writer?.component.mergedTexts[0]) writer.share(change);
   };
   Object.assign(qz_main.rtc as object, { changeSync });
+  return {
+    components,
+    join: (all: readonly Writer[]) => (writers = all),
+    /** Until nothing is on its way any more. */
+    exchange() {
+      while (!writers.every(({ isDone }) => isDone)) {
+        for (const writer of writers) {
+          writer.send();
+          writer.hear();
+        }
+      }
+    },
+  };
+}
+
+function openRichText(source: string): RichView {
+  const hears = { noteWritten() {}, noteSelection() {}, takeFiles() {} };
+  const view = new RichView(
+    source,
+    () => [],
+    hears,
+    async () => {},
+  );
+  view.placeCaret();
+  return view;
+}
+
+test.each<[string, string, string, (source: string) => Desk]>([
+  ['markdown', 'QZ_Markdown2_ID', 'Plan ', (source) => new Paper(source, source.length)],
+  ['rich text', 'QZ_Document_ID', '[{"insert":"Plan \\n"}]', openRichText],
+])('two who begin a word at the same place of a %s keep both whole', async (_form, kind, text, open) => {
+  const { components, join, exchange } = await twoWindows(kind);
+  for (const component of components) component.source = text;
+  const room: Room = [];
+  const [ada, grace] = components.map((component) => new Writer(component, room, open(component.source))) as [Writer, Writer];
+  join([ada, grace]);
+  const write = (writer: Writer, letters: string) => {
+    writer.type(letters);
+    writer.shared.store();
+  };
+  write(ada, 'a');
+  exchange();
+  // Her caret stands before the letter.
+  grace.shared.follow();
+  write(grace, 'gr');
+  write(grace, 'ace');
+  write(ada, 'da');
+  exchange();
+  expect(components.map(({ source }) => source)).toEqual(Array(2).fill(text.replace('Plan ', 'Plan grace ada')));
+});
+
+test('two who write in one text at random, each far behind the other, keep all their words', async () => {
+  const { components, join, exchange } = await twoWindows('QZ_Markdown2_ID');
   const first = Number(import.meta.env.VITE_SEED) || 1;
   for (let seed = first; seed < first + 100; seed++) {
     const { next, pick } = randomNumbers(seed * 7919);
     const room: Room = [];
     for (const component of components) component.e2xml.setProperty('markdowntext', '# Plan\n\nFirst row\n\nLast row');
-    writers = components.map((component) => new Writer(component, room));
-    const acts: ((writer: Writer) => void)[] = [
+    const writers = components.map((component) => new WordWriter(component, room));
+    join(writers);
+    const acts: ((writer: WordWriter) => void)[] = [
       (writer) => writer.write(1 + next(9)),
       (writer) => writer.write(1 + next(9)),
       (writer) => writer.goToEndOf(next(6)),
@@ -147,12 +228,7 @@ test('two who write in one text at random, each far behind the other, keep all t
     ];
     for (let time = 0; time < 300; time++) pick(acts)(pick(writers));
     for (const writer of writers) writer.finish();
-    while (!writers.every(({ isDone }) => isDone)) {
-      for (const writer of writers) {
-        writer.send();
-        writer.hear();
-      }
-    }
+    exchange();
     const [text = '', other] = components.map(({ source }) => source);
     const missing = writers.flatMap(({ typed }) => typed.filter((word) => !text.includes(word)));
     expect(missing, `seed ${seed}: ${text}`).toEqual([]);

@@ -1,5 +1,6 @@
 import { caretSigns, mergePlainWords } from '#common/utils/merge-words.ts';
 import { storingWhileWritten } from '#common/utils/storing-while-written.ts';
+import { WordGap } from '#common/utils/WordGap.ts';
 import { isPresent } from '#editor/model/PropertyStore.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
@@ -53,6 +54,7 @@ export class SharedText {
   private step: QZ_UndoDAO | undefined;
   /** What the step has done besides: as the text grows, its neighbours make room. */
   private followed: QZ_UndoDAO[] = [];
+  private readonly gap = new WordGap();
   private readonly end = new AbortController();
   private readonly storeSoon = storingWhileWritten(() => this.store(), this.end.signal);
 
@@ -67,7 +69,14 @@ export class SharedText {
   /** The user has written something. */
   note(): void {
     this.hasWritten = true;
+    if (this.gap.isWatched && !this.surface.isComposing) this.keepApart();
     this.storeSoon();
+  }
+
+  /** What the user begins to write before a word of somebody else becomes no part of that. */
+  private keepApart(): void {
+    const parted = this.gap.part(this.surface.read(true));
+    if (parted !== undefined) this.surface.follow(parted);
   }
 
   /** Somebody else may have written, or the board has taken something back. Whether it now shows another text. */
@@ -75,14 +84,18 @@ export class SharedText {
     const { component, surface, known, property } = this;
     if (property === known || (surface.isComposing && !isLast)) return false;
     // The caret goes along with the words around it, which a co-editor may have written at the same place.
-    const written = this.hasWritten ? surface.read(true) : this.stored;
+    const [stored, written] = [this.hasWritten ? this.stored : surface.read(), surface.read(true)];
     const { source } = component;
     this.before = mergeProperty(component, this.name, known, this.before, property);
     this.known = property;
-    const merged = this.join({ stored: this.stored, written });
+    const joined = this.join({ stored, written });
+    const isAsStored = (component.cleanSource?.(joined) ?? withoutSigns(joined)) === source;
+    // Whoever has only read sees what is stored, to the letter.
+    const merged = this.hasWritten || isAsStored ? joined : source;
+    this.gap.follow(written, merged);
     this.stored = source;
     if (merged !== written) surface.follow(merged);
-    if ((component.cleanSource?.(merged) ?? withoutSigns(merged)) !== source) this.storeSoon();
+    if (this.hasWritten && !isAsStored) this.storeSoon();
     return merged !== written;
   }
 
