@@ -1,5 +1,6 @@
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { rest, restUntilPause } from '#common/widgets/lost-words.ts';
+import { shownNotice } from '#common/widgets/notice.ts';
 import { siteMapEdits } from '#contract/records/SharingRecord.ts';
 import type { Change } from '#contract/rooms/changes.ts';
 import { documentOf } from '#contract/rooms/document-of.ts';
@@ -15,6 +16,7 @@ import { actOf } from '../model/sharing/merge.ts';
 import type { NewEdit } from './OwnEdits.ts';
 import type { RoomController } from './RoomController.ts';
 import type { Receiver } from './receivers.ts';
+import { onlyLooking } from './roles.ts';
 
 type TreeCommand = 'addPage' | 'delPage' | 'renamePage' | 'masterPage' | 'navHide' | 'updatePageParent';
 
@@ -179,7 +181,7 @@ export const editOperations = {
     if (!edit) return;
     const page = QZ_PagePool.getPage(edit.document);
     if (reason) {
-      display_ActionIndicator(reason);
+      if (isAct || shownNotice() !== onlyLooking) display_ActionIndicator(reason);
       if (hasLost) restUntilPause(rest);
       // What lies in the drawer now is not to come back from there, too.
       this.editor.keepDraftsSoon();

@@ -14,7 +14,8 @@ const accessTime = 5000;
 
 const newerThanService = 'The service went back to a state from before this project';
 
-const onlyLooking = 'You can only look at this project now.';
+/** Stands its time: the refusals that follow from it say less. */
+export const onlyLooking = 'You can only look at this project now.';
 
 /** Follows the user's role in the project, which can change while the window is open. */
 export const roleOperations = {
