@@ -57,7 +57,7 @@ test('name, photo, alerts, password and two-factor sign-in are changed for good'
   await page.getByRole('tab', { name: 'Password' }).click();
   await page.getByLabel('Current password').fill('correct horse');
   for (const name of ['New password', 'New password again']) await page.getByLabel(name, { exact: true }).fill('battery staple');
-  await Promise.all([glimpse(page, 'Your password has been changed'), press('Change password')]);
+  await glimpse(page, 'Your password has been changed', () => press('Change password'));
   const emailAlert = { flag: { lattico: true, mindcove: false } };
   await expect.poll(() => signIn('battery staple')).toMatchObject({ firstName: "D'Arcy & <Co>", auth2fa: true, emailAlert });
 });

@@ -122,7 +122,7 @@ test('the panels of the AI tools bring pictures, colours and pages of the web, a
   await press('Review the page');
   const file = join(app.profileFolder, 'review.pdf');
   await app.answer('showSaveDialog', file);
-  await Promise.all([glimpse(editor, 'PDF exported'), press('Save as PDF')]);
+  await glimpse(editor, 'PDF exported', () => press('Save as PDF'));
   const report = execFileSync('pdftotext', [file, '-']).toString().replaceAll(/\s+/g, ' ');
   for (const words of ['First', '65 of 100', 'One sees everything at once.', 'Ōrder', 'Nothing leads the eye.', 'Make the heading larger.'])
     expect(report).toContain(words);

@@ -28,7 +28,7 @@ test('a Reviewer votes as often as the field allows, in their own name, follows 
   const { app, ada, grace, user, project, projects, second, member } = await openTogether('Reviewer', [stored()], { QZ_AI: 'off' });
   const vote = (window: Page, row: number) => inside(window).getByRole('button', { name: /^Vote/ }).nth(row);
   for (const row of [0, 1]) await vote(grace, row).click();
-  await Promise.all([glimpse(grace, 'You have used all 2 of your votes in this column'), vote(grace, 2).click()]);
+  await glimpse(grace, 'You have used all 2 of your votes in this column', () => vote(grace, 2).click());
   await vote(ada, 0).click();
   for (const window of [ada, grace]) await expect.poll(() => vote(window, 0).innerText()).toBe('2');
   await vote(grace, 1).click();
@@ -45,7 +45,7 @@ test('a Reviewer votes as often as the field allows, in their own name, follows 
   await expect.poll(async () => (await texts(grace))[1]).toContain('Birch');
   await inside(grace).hover();
   const download = inside(grace).getByRole('button', { name: 'Download as CSV' });
-  await Promise.all([glimpse(grace, 'Permission denied by project owner: To export'), download.click()]);
+  await glimpse(grace, 'Permission denied by project owner: To export', () => download.click());
   await projects.updateCollaborator(user, project.id, member.username, 'Reviewer', { canExportData: true });
   await grace.waitForFunction(() => qz_main.editorController?.projectObj?.sharePerm?.canExportData);
   await download.click();
@@ -57,7 +57,7 @@ test('a Reviewer votes as often as the field allows, in their own name, follows 
   const stranger = await openStranger();
   await stranger.goto(`${await app.serviceUrl()}view/${project.id}`);
   await expect.poll(() => vote(stranger, 0).innerText()).toBe('2');
-  await Promise.all([glimpse(stranger, 'Please login to vote'), vote(stranger, 0).click()]);
+  await glimpse(stranger, 'Please login to vote', () => vote(stranger, 0).click());
   await photograph(stranger, 'visitor');
 });
 

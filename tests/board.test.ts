@@ -95,7 +95,7 @@ test('a board of this machine is protected, saved and opened again', async () =>
   await board.getByRole('button', { name: 'ideas.board' }).click();
   await board.getByRole('menuitem', { name: 'Protect with password…' }).click();
   for (const label of ['Password', 'Password again']) await board.getByLabel(label, { exact: true }).fill('secret');
-  await Promise.all([glimpse(board, 'File is encrypted'), board.getByRole('button', { name: 'Protect' }).click()]);
+  await glimpse(board, 'File is encrypted', () => board.getByRole('button', { name: 'Protect' }).click());
   await board.close();
 
   await open();

@@ -1,5 +1,6 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
 import type { QZ_ClipManager } from '#contract/managers/QZ_ClipManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
@@ -151,8 +152,8 @@ test('two windows that take the same clips at once share them, and the extension
     }
     await route.continue();
   });
-  const told = Promise.any(windows.map((window) => glimpse(window, 'Already taken in another window: 3 clips')));
-  await Promise.all([told, ...windows.map((window) => window.getByRole('button', { name: 'Import 3 clips' }).click())]);
+  const take = (window: Page) => () => window.getByRole('button', { name: 'Import 3 clips' }).click();
+  await Promise.any(windows.map((window) => glimpse(window, 'Already taken in another window: 3 clips', take(window))));
   await expect.poll(() => clips.listClips(user)).toEqual([]);
   const count = () => qz_main.editorController?.page?.childComponents.data.filter(({ NAME }) => NAME === 'QZ_ImageComp').length;
   await expect.poll(() => Promise.all(windows.map((window) => window.evaluate(count)))).toEqual(expect.arrayContaining([0, 3]));

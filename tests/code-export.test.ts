@@ -141,11 +141,11 @@ test('a reviewer reads what an editor has written, while it grows', async () => 
   await read.getByText('} // all').waitFor();
   await grace.getByRole('button', { name: 'File menu' }).click();
   const denied = 'Permission denied by project owner: To export';
-  await Promise.all([glimpse(grace, denied), grace.getByRole('menuitem', { name: 'Download' }).click()]);
+  await glimpse(grace, denied, () => grace.getByRole('menuitem', { name: 'Download' }).click());
   await grace.getByText(denied).waitFor({ state: 'hidden' });
   await read.getByText('} // all').click();
   await grace.keyboard.press('Control+a');
-  await Promise.all([glimpse(grace, denied), grace.keyboard.press('Control+c')]);
+  await glimpse(grace, denied, () => grace.keyboard.press('Control+c'));
 
   // Two at once go under the third.
   const levels = (window: Page) =>

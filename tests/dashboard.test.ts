@@ -191,7 +191,7 @@ test('projects and workspaces are dragged into another order, and projects into 
   await expectCards(page).toEqual(['Three', 'One']);
   await undo.click();
   await expectCards(page).toEqual(['Three', 'Two', 'One']);
-  await Promise.all([glimpse(page, 'Moved to Archive'), card('One').dragTo(space(page, 'Archive'))]);
+  await glimpse(page, 'Moved to Archive', () => card('One').dragTo(space(page, 'Archive')));
 
   // A listing that was asked for before does not undo it.
   let answer = () => {};

@@ -250,7 +250,7 @@ test('an embed runs apart from the page, and only what is ticked in the listing 
   await page.getByRole('checkbox', { name: 'Logo' }).check();
   await press(page, 'Import 1');
   await expect.poll(async () => (await grace.locator('.qz-card b').allInnerTexts()).sort()).toEqual(['Logo', 'Probe']);
-  await Promise.all([glimpse(page, 'Project already exist in atelion.'), page.getByRole('checkbox', { name: 'Logo' }).click()]);
+  await glimpse(page, 'Project already exist in atelion.', () => page.getByRole('checkbox', { name: 'Logo' }).click());
 
   await press(page, 'Back to apps listing');
   await page.getByRole('button', { name: 'Notion' }).click();

@@ -67,7 +67,7 @@ test('a design leaves as a file with its letters and pictures, and gets pictures
   await expect
     .poll(() => String(execFileSync('pdfinfo', [pdf], { stdio: ['ignore', 'pipe', 'ignore'] })))
     .toMatch(/Page size: +750 x 600 pts/);
-  await Promise.all([glimpse(ada, 'Placed on the board'), inWindow(ada, 'Put on the board').click()]);
+  await glimpse(ada, 'Placed on the board', () => inWindow(ada, 'Put on the board').click());
   await expect.poll(() => grace.evaluate(() => qz_main.editorController?.page?.childComponents.data.length)).toBe(2);
   await inWindow(ada, 'Close').click();
   expect(readFileSync(pdf).length).toBeGreaterThan(5000);

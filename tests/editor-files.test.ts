@@ -20,7 +20,7 @@ test('a project of this machine is drawn on, protected, saved and opened again',
   await editor.getByText('Password keys do not match').waitFor();
   await editor.getByRole('button', { name: 'OK' }).click();
   await editor.getByLabel('Password again').fill('secret');
-  await Promise.all([glimpse(editor, 'File is encrypted'), editor.getByRole('button', { name: 'Protect' }).click()]);
+  await glimpse(editor, 'File is encrypted', () => editor.getByRole('button', { name: 'Protect' }).click());
   await expect.poll(() => editor.getByRole('button', { name: 'Save Changes' }).count()).toBe(0);
   const { search } = new URL(editor.url());
   await editor.close();
@@ -88,7 +88,7 @@ test('revisions and the trash of a file are there when it opens again; what is d
     if (page) void pageController?.deletePage(Object.assign(page, { pageName: 'Cart' }));
     return { ...revision };
   });
-  await Promise.all([glimpse(editor, 'is in the trash'), editor.getByRole('button', { name: 'Delete', exact: true }).click()]);
+  await glimpse(editor, 'is in the trash', () => editor.getByRole('button', { name: 'Delete', exact: true }).click());
   await editor.evaluate(() => qz_main.editorController?.saveProject());
   const { search } = new URL(editor.url());
   await editor.close();

@@ -36,7 +36,7 @@ test('after a crash what was drawn into a protected file is back, and lay nowher
   await first.getByRole('button', { name: 'Open', exact: true }).click();
   const again = await app.page('editor');
   await again.getByRole('textbox').fill('secret');
-  await Promise.all([glimpse(again, 'Your unsaved changes are back'), again.getByRole('button', { name: 'Open file' }).click()]);
+  await glimpse(again, 'Your unsaved changes are back', () => again.getByRole('button', { name: 'Open file' }).click());
   await showsDrawn(again);
   await again.evaluate(() => qz_main.editorController?.saveProject());
   await expect.poll(() => drafts(app)).toEqual([]);

@@ -130,7 +130,7 @@ test('on a board a launch is asked about, planned and made, notes come together,
   await press(board, 'Create');
   await board.getByRole('checkbox', { name: 'Schedule' }).uncheck();
   await photograph(board, 'plan');
-  await Promise.all([glimpse(board, 'Agent is adding components'), press(board, 'Create 3 things')]);
+  await glimpse(board, 'Agent is adding components', () => press(board, 'Create 3 things'));
   await photograph(board, 'making');
   await board.getByText(/I have put 3 things/).waitFor();
   await expectSame(board, other, kindsOn);

@@ -147,7 +147,7 @@ test('staff make a template of a frame and publish it; another user finds it in 
   await desk.getByRole('button', { name: 'Submit', exact: true }).click();
   await desk.getByText('Give the template a name.').waitFor();
   await desk.getByLabel('Name', { exact: true }).fill('Spring fair');
-  await Promise.all([glimpse(desk, 'Template submitted'), desk.getByRole('button', { name: 'Submit', exact: true }).click()]);
+  await glimpse(desk, 'Template submitted', () => desk.getByRole('button', { name: 'Submit', exact: true }).click());
   const draft = panel(desk).getByRole('button', { name: 'Spring fair (not published)' });
   await panel(desk).getByRole('searchbox').fill('spring');
   await draft.hover();

@@ -219,7 +219,7 @@ test('a Reviewer follows on a board, also after the service has died; who switch
   await press(ada, 'Mute Grace Hopper');
   await grace.getByRole('button', { name: 'Unmute' }).waitFor();
 
-  await Promise.all([glimpse(grace, 'Reconnecting…'), killService(app)]);
+  await glimpse(grace, 'Reconnecting…', () => killService(app));
   await soon(() => heard(grace)).toBe(pitch);
   await ada.getByRole('img', { name: 'Muted' }).waitFor();
   await soon(() => ada.evaluate(() => qz_main.rtc?.socket?.connected)).toBe(true);

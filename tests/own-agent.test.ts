@@ -248,7 +248,7 @@ test('in a local file the AI is that of the user’s own agent', async () => {
   const board = await openNewFile(app, file, 'mindcove-editorview');
   await board.locator('#qzVekaLauncher').click();
   const needsAgent = 'Connect your local agent to use AI on a local file.';
-  await Promise.all([glimpse(board, needsAgent), ask(board, 'Where do you run?')]);
+  await glimpse(board, needsAgent, () => ask(board, 'Where do you run?'));
   const bridge = await start();
   await board.getByText('Bridge found. Enter the pairing code above.').waitFor();
   await board.locator('#qzAgentBridgeCodeInput').fill(await bridge.nextCode());
@@ -266,5 +266,5 @@ test('in a local file the AI is that of the user’s own agent', async () => {
   await board.keyboard.press('Enter');
   await photograph(board, 'file-toolbar');
   await bridge.end();
-  await Promise.all([glimpse(board, needsAgent), ask(board, 'Are you there?')]);
+  await glimpse(board, needsAgent, () => ask(board, 'Are you there?'));
 });

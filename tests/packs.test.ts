@@ -176,10 +176,8 @@ test('a pack is filled, ordered, merged and shared; the store gives a pack and a
   for (const name of ['A', 'B']) await editor.getByRole('checkbox', { name, exact: true }).check();
   await press(editor, 'Move to top');
   await expect.poll(listed).toEqual(['B', 'A', 'C']);
-  await Promise.all([
-    glimpse(editor, 'Category assigned to the selected component(s)'),
-    editor.getByRole('dialog').getByLabel('Category', { exact: true }).selectOption({ label: 'Actions' }),
-  ]);
+  const assign = () => editor.getByRole('dialog').getByLabel('Category', { exact: true }).selectOption({ label: 'Actions' });
+  await glimpse(editor, 'Category assigned to the selected component(s)', assign);
   await press(editor, 'Edit C');
   await fillForm(editor, 'Plain', 'Save');
   await editor.getByRole('button', { name: 'Edit Plain' }).waitFor();

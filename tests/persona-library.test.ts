@@ -101,7 +101,7 @@ test('a persona that the AI drafts is kept for the team, and talks in the sideba
   await grace.locator('.persona-menu-row', { hasText: 'Mila' }).getByRole('button').first().waitFor();
   await photograph(grace, 'sidebar-menu');
   await grace.getByRole('button', { name: 'Delete Mila' }).click();
-  await Promise.all([glimpse(ada, 'Mila was deleted'), grace.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()]);
+  await glimpse(ada, 'Mila was deleted', () => grace.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click());
   await dock.waitFor({ state: 'detached' });
   await expect.poll(async () => [await namesIn(ada), await namesIn(grace)]).toEqual([[], []]);
 });

@@ -301,7 +301,7 @@ test('a persona gets a name, a picture and one memory for all; a copy is one’s
   await chat.getByText('Vera').first().click();
   await ada.getByRole('button', { name: 'Reset memory' }).first().click();
   await ada.getByText('Reset all chat memory for Vera? This cannot be undone.').waitFor();
-  await Promise.all([glimpse(ada, 'Memory reset for Vera'), ada.getByRole('button', { name: 'Reset Chat' }).click()]);
+  await glimpse(ada, 'Memory reset for Vera', () => ada.getByRole('button', { name: 'Reset Chat' }).click());
   await expect.poll(() => other.getByText('Answer to Q3.').count()).toBe(0);
   await ada.keyboard.press('Escape');
   const model = () =>
@@ -318,7 +318,7 @@ test('a persona gets a name, a picture and one memory for all; a copy is one’s
   await expect.poll(model).toBe('');
   await say(chat, 'Q4');
   await grace.getByRole('button', { name: 'Rozuduv Edidoris' }).click();
-  await Promise.all([glimpse(ada, 'Vera was deleted from the board'), grace.getByRole('button', { name: 'Delete Vera' }).click()]);
+  await glimpse(ada, 'Vera was deleted from the board', () => grace.getByRole('button', { name: 'Delete Vera' }).click());
   await expect.poll(() => ada.locator('#qzVekaChatContainer').count()).toBe(0);
   await grace.keyboard.press('Escape');
   await grace.getByRole('button', { name: 'Undo' }).click();

@@ -146,7 +146,7 @@ test('a pasted picture lands, tells its colours, is dragged from the library, an
   await button(editor, 'Code editor').click();
   await button(editor, 'Copy the link of an image').click();
   await editor.getByText('Select image to copy its link').waitFor();
-  await Promise.all([glimpse(editor, 'Copied to clipboard'), button(editor, 'image.png').click()]);
+  await glimpse(editor, 'Copied to clipboard', () => button(editor, 'image.png').click());
   await editor.getByRole('dialog', { name: 'HTML code' }).waitFor();
 });
 

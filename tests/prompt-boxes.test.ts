@@ -89,7 +89,7 @@ test('what two people ask a prompt box at once stands beside it with both record
   await photograph(ada, 'made');
   await press(ada, '2 generations');
   await photograph(ada, 'history');
-  await Promise.all([glimpse(ada, 'Navigated to component'), ada.getByRole('menuitem', { name: /Boards for Grace/ }).click()]);
+  await glimpse(ada, 'Navigated to component', () => ada.getByRole('menuitem', { name: /Boards for Grace/ }).click());
   await photograph(ada, 'navigated');
   await ada.keyboard.press('Delete');
   await expect.poll(() => boxIn(grace)).toEqual({ prompts: ['Boards for Ada', 'Boards for Grace'], documents: 1 });
@@ -99,7 +99,7 @@ test('what two people ask a prompt box at once stands beside it with both record
     if (box) editor?.scrollToComponent(box);
   });
   await press(ada, '2 generations');
-  await Promise.all([glimpse(ada, 'Component not found on canvas'), ada.getByRole('menuitem', { name: /Boards for Grace/ }).click()]);
+  await glimpse(ada, 'Component not found on canvas', () => ada.getByRole('menuitem', { name: /Boards for Grace/ }).click());
   await ada.keyboard.press('Control+z');
   await expect.poll(() => boxIn(grace)).toEqual({ prompts: ['Boards for Ada', 'Boards for Grace'], documents: 2 });
   await ada.keyboard.press('Control+z');
@@ -128,7 +128,7 @@ test('a colleague takes over what a box was submitted as; a reviewer reads it, a
   await press(ada, 'OK');
   await ada.getByRole('textbox', { name: 'Name', exact: true }).fill('Notes of a release');
   await photograph(ada, 'submit');
-  await Promise.all([glimpse(ada, 'Skill created'), press(ada, 'Submit')]);
+  await glimpse(ada, 'Skill created', () => press(ada, 'Submit'));
 
   await grace.locator('[id="other"] .widget-title').click();
   await press(grace, 'Take the settings of a skill');

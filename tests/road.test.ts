@@ -89,7 +89,7 @@ test('the same screen is drawn in a file that a password protects, without any s
   await editor.getByRole('menuitem', { name: 'Protect with password…' }).click();
   for (const label of ['Password', 'Password again']) await editor.getByLabel(label, { exact: true }).fill('secret');
   await photograph(editor, '7-protecting');
-  await Promise.all([glimpse(editor, 'File is encrypted'), editor.keyboard.press('Enter')]);
+  await glimpse(editor, 'File is encrypted', () => editor.keyboard.press('Enter'));
   await editor.close();
 
   await app.answer('showOpenDialog', [path]);

@@ -29,14 +29,14 @@ test('members are invited, restricted and removed, and an open editor follows at
   await emails.press('Enter');
   await editor.getByText('Enter a valid email to add a collaborator').waitFor();
   await emails.fill(`grace@example.com, ${user.username}, GRACE@example.com,new@example.com`);
-  await Promise.all([glimpse(editor, 'Copy a link to hand over'), emails.press('Enter')]);
+  await glimpse(editor, 'Copy a link to hand over', () => emails.press('Enter'));
   await editor.getByText('You cannot share it with yourself').waitFor();
   await expect.poll(() => member(editor, '@').count()).toBe(3);
 
   const stranger = await openStranger();
   const invitation = () => app.lastMail('To: new@example.com');
   const first = await invitation();
-  await Promise.all([glimpse(editor, 'No mail leaves this computer'), manage(editor, 'new@', 'Resend invitation')]);
+  await glimpse(editor, 'No mail leaves this computer', () => manage(editor, 'new@', 'Resend invitation'));
   // The new link replaces that of the first invitation.
   await expect.poll(invitation).not.toBe(first);
   await stranger.goto(/http\S+/.exec(await invitation())?.[0] ?? '');
@@ -62,7 +62,7 @@ test('members are invited, restricted and removed, and an open editor follows at
   await expect.poll(() => hers.getByRole('complementary', { name: 'Properties' }).count()).toBe(0);
   const connection = () => hers.evaluate(() => qz_main.rtc?.socket?.id);
   const before = await connection();
-  await Promise.all([glimpse(hers, 'You can edit this project now.'), manage(editor, 'grace@', 'Editor')]);
+  await glimpse(hers, 'You can edit this project now.', () => manage(editor, 'grace@', 'Editor'));
   await expect.poll(connection).toBe(before);
   await manage(editor, 'grace@', 'Remove');
   await press(editor, 'Remove');

@@ -95,7 +95,7 @@ test('a message with a spot raises a toast, leads to its spot, becomes a comment
   await photograph(ada, 'as-comment');
 
   await press(ada, '2 online');
-  await Promise.all([glimpse(ada, 'Chat invite has been sent to grace@example.com'), ada.getByRole('button', { name: 'Invite' }).click()]);
+  await glimpse(ada, 'Chat invite has been sent to grace@example.com', () => ada.getByRole('button', { name: 'Invite' }).click());
   await photograph(ada, 'members');
   await grace.close();
   const dashboard = await second.signIn(member);

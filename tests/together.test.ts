@@ -18,7 +18,7 @@ test('what one writes shows at the other, and what both write while the service 
   await write(one, 'hello');
   await two.getByText('hello').waitFor();
 
-  await Promise.all([glimpse(one, 'Connection lost'), killService(app)]);
+  await glimpse(one, 'Connection lost', () => killService(app));
   await write(one, 'written in the dark');
   await two.getByText('written in the dark').waitFor();
   await one.getByText('Connection lost').waitFor({ state: 'detached' });

@@ -130,7 +130,7 @@ test('an imported file brings its trash, its revisions and its font', async () =
     await pages?.openAddPageDialog();
     if (first) void pages?.deletePage(Object.assign(first, { pageName: 'Cart' }));
   });
-  await Promise.all([glimpse(file, 'is in the trash'), file.getByRole('button', { name: 'Delete', exact: true }).click()]);
+  await glimpse(file, 'is in the trash', () => file.getByRole('button', { name: 'Delete', exact: true }).click());
   await file.evaluate(() => qz_main.editorController?.saveProject());
   await file.close();
 

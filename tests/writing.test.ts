@@ -35,7 +35,7 @@ test('a document is printed, and a visitor copies code and opens a picture in fu
   await app.answer('showSaveDialog', file);
   await editor.locator('#m').click({ position: { x: 300, y: 30 } });
   await editor.locator('.editor-settings').getByRole('button', { name: 'Export', exact: true }).click();
-  await Promise.all([glimpse(editor, 'PDF exported'), editor.getByRole('menuitem', { name: 'PDF', exact: true }).click()]);
+  await glimpse(editor, 'PDF exported', () => editor.getByRole('menuitem', { name: 'PDF', exact: true }).click());
   expect(execFileSync('pdftotext', ['-layout', file, '-']).toString()).toMatch(
     /Launch plan\s+\[x\] +Interviews\s+A quote\s+• One\s+- Two\s+• Three\s+- Four/,
   );
@@ -49,9 +49,9 @@ test('a document is printed, and a visitor copies code and opens a picture in fu
   await stranger.goto(`${await app.serviceUrl()}view/${project.id}`);
   await stranger.frameLocator('#d iframe').getByText('It is 2').waitFor();
   await stranger.locator('#d pre').hover();
-  await Promise.all([glimpse(stranger, 'Copied code'), stranger.locator('#d').getByRole('button', { name: 'Copy' }).click()]);
+  await glimpse(stranger, 'Copied code', () => stranger.locator('#d').getByRole('button', { name: 'Copy' }).click());
   await expect.poll(() => stranger.evaluate(() => navigator.clipboard.readText())).toBe('first();');
-  await Promise.all([glimpse(stranger, 'Code copied to clipboard!'), stranger.getByRole('button', { name: 'Copy Code' }).click()]);
+  await glimpse(stranger, 'Code copied to clipboard!', () => stranger.getByRole('button', { name: 'Copy Code' }).click());
   await expect.poll(() => stranger.evaluate(() => navigator.clipboard.readText())).toBe('const a = "<b>";');
   await stranger.getByRole('img', { name: 'Red' }).click();
   await stranger.getByRole('dialog', { name: 'Picture viewer' }).waitFor();

@@ -148,14 +148,14 @@ test('a window follows what its user may do: edit, then only look, then nothing,
   await two.evaluate(() => hands.main.rtc?.socket?.disconnect());
   await windows.setRole(grace.username, 'Reviewer');
   await two.evaluate(() => hands.moveTo(123));
-  await Promise.all([glimpse(two, 'You can only look at this project now.'), two.evaluate(() => hands.main.rtc?.socket?.connect())]);
+  await glimpse(two, 'You can only look at this project now.', () => two.evaluate(() => hands.main.rtc?.socket?.connect()));
   await windows.quiet();
   // The page is fetched anew, without the refused edit.
   await expect.poll(async () => new Set((await windows.states()).map(String)).size).toBe(1);
   await windows.setRole(grace.username, null);
   await two.getByText('You have no access to this project.').waitFor();
-  const added = windows.projects.addCollaborator(windows.user, windows.project.id, grace.username, 'Editor');
-  await Promise.all([glimpse(two, 'You can edit this project now.'), added]);
+  const add = () => windows.projects.addCollaborator(windows.user, windows.project.id, grace.username, 'Editor');
+  await glimpse(two, 'You can edit this project now.', add);
   await two.evaluate(() => hands.moveTo(321));
   await expect.poll(async () => (await windows.states())[0]?.[0]).toContain('x="321"');
 });
@@ -182,11 +182,11 @@ test.for([true, false])(
       await act('Taken');
       await two.evaluate(() => hands.main.rtc?.socket?.connect());
     };
-    await Promise.all([glimpse(two, 'You may not change the site map in this project.'), actAndConnect()]);
+    await glimpse(two, 'You may not change the site map in this project.', actAndConnect);
     const names = () => two.evaluate(() => /pageName="(\w+)"/i.exec(hands.main.editorController.getProjectXML())?.[1]);
     await expect.poll(names).toBe('Start');
     // Now the window knows: nothing is sent that would be refused.
-    await Promise.all([glimpse(two, 'Permission denied to rename existing page'), act('Again')]);
+    await glimpse(two, 'Permission denied to rename existing page', () => act('Again'));
     expect(await names()).toBe('Start');
     await expect.poll(() => two.evaluate(() => hands.main.editorController.failedSaves)).toBe(0);
   },
@@ -234,12 +234,12 @@ test('an added page stays open for the other while the list of pages is fetched 
   await windows.quiet();
   const [shown, other] = await windows.states();
   expect(other).toEqual(shown);
-  const deleted = one.evaluate(async () => {
+  const deletePage = async () => {
     const { page } = hands.main.editorController;
     const pages = await hands.main.editorController.use('pageController');
     if (page) pages?.deletePageServer(page);
-  });
-  await Promise.all([glimpse(two, 'Somebody else has deleted'), deleted]);
+  };
+  await glimpse(two, 'Somebody else has deleted', () => one.evaluate(deletePage));
   await windows.quiet();
   expect((await windows.states())[1]).toEqual((await windows.states())[0]);
 });
