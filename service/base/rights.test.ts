@@ -186,7 +186,7 @@ const columns = database.all<{ table: string; column: string }>(
    WHERE tables.type = 'table' AND lower(columns.name) IN ('projectid', 'spaceid')`,
 );
 
-/** A reviewer may attach files, leave, and write rows that name the reviewer, such as comments; the others add nothing to it in any table. */
+/** A reviewer may attach files, leave, set the timer, and write rows that name the reviewer, such as comments; the others add nothing to it in any table. */
 function herWork(asker: UserRecord | undefined): unknown[] {
   const butForReviewer = `NOT (userid = '${reviewer.username}' AND type = 'Reviewer')`;
   const rows = [
@@ -202,7 +202,9 @@ function herWork(asker: UserRecord | undefined): unknown[] {
   ];
   const read = (from: string) => database.all<object>(`SELECT * FROM ${from}`);
   const isAskersOwn = (row: object) => asker === reviewer && JSON.stringify(row).includes(reviewer.username);
-  const ofHers = columns.map(({ table, column }) => read(`${table} WHERE ${column} = '${/project/i.test(column) ? project : space}'`));
+  const ofHers = columns
+    .filter(({ table }) => asker !== reviewer || table !== 'timers')
+    .map(({ table, column }) => read(`${table} WHERE ${column} = '${/project/i.test(column) ? project : space}'`));
   return [...rows.map(read), ...ofHers.map((found) => found.filter((row) => !isAskersOwn(row)))];
 }
 
