@@ -1,4 +1,4 @@
-import { comesFrom, isTextField } from '#common/utils/focus.ts';
+import { comesFrom, focusedElement, isTextField } from '#common/utils/focus.ts';
 import { keyName } from '#common/utils/key-name.ts';
 import { ctrl } from '#common/utils/platform.ts';
 import { endNotice, notice, shownNotice } from '#common/widgets/notice.ts';
@@ -16,8 +16,10 @@ export function isForWindow(editor: EditorController, event: KeyboardEvent, targ
   const name = keyName(event);
   if (!/^Ctrl\+[-+=0]$/.test(name)) return false;
   if (document.querySelector(':modal') || (isControl(target) && !comesFrom(event, '.powerup'))) return true;
+  // What a frame reports can no longer go to the browser.
+  const isReported = focusedElement()?.matches('iframe') === true;
   const isIdle = name === 'Ctrl+0' && !event.repeat && editor.SCALE === 1;
-  if (!isIdle || !isWindowZoomed()) return false;
+  if (!isIdle || isReported || !isWindowZoomed()) return false;
   const way = `The whole window is zoomed, too. Press ${ctrl('0')} once more to set it back.`;
   const isKnown = shownNotice() === way;
   if (isKnown) endNotice(way);
