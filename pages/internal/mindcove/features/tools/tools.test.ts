@@ -148,6 +148,7 @@ test('a section comes around what is selected, in one step', async () => {
 
 test('the timer is found among what one adds', async () => {
   await openTestBoard();
+  qz_main.FILEMODE = true;
   await press(/^Add anything/);
   await screen.getByRole('searchbox').fill('timer');
   await userEvent.keyboard('{Enter}');
