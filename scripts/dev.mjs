@@ -1,6 +1,6 @@
 import { fork } from 'node:child_process';
 import { once } from 'node:events';
-import { cpSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer as createPort } from 'node:net';
 import { join, relative } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -80,12 +80,16 @@ async function buildPrograms() {
 
 /** Has the service start anew, and the windows ask it again. After a fault at its start it stays away until the application starts anew. */
 async function renewService() {
+  // With `QZ_SERVICE_URL` the application works with another one.
+  if (!existsSync(`${mark}-service`)) return;
   const before = findService();
   writeFileSync(mark, '');
-  for (let tries = 0; before && tries < 100; tries++) {
+  // Between two of them there is none for a moment.
+  for (let tries = 0, gone = 0; tries < 100 && gone < 20; tries++) {
     await wait(100);
     const now = findService();
     if (now && now !== before) return pages.reload();
+    gone = now ? 0 : gone + 1;
   }
   restart();
 }
