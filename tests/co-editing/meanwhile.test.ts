@@ -117,3 +117,27 @@ test('what one has written during an outage, in a window that has closed, is off
   await expect.poll(() => owner.evaluate(() => hands.apart.board())).toContain('Tea for all of us');
   await expect.poll(() => after.evaluate(() => hands.apart.drawer())).toEqual([expect.stringMatching(/^Tea for all of us\s*$/)]);
 });
+
+test.for([
+  ['a card', 'a moment ago', deleteCard],
+  ['a card', 'thousands of edits ago', deleteCard],
+  ['a note', 'thousands of edits ago', deleteNote],
+] as const)(
+  'what one has written during an outage in %s, and others have deleted %s, is offered on another page, too',
+  async ([, time, remove]) => {
+    const { windows, owner, wire, open } = await start();
+    await owner.evaluate(() => hands.main.editorController.addRecovered([{ eid: 'second', name: 'Second' }]));
+    const grace = await open();
+    await windows.quiet();
+    for (const eid of ['second', 'first']) await grace.evaluate((eid) => hands.view(eid), eid);
+    wire.cut();
+    await grace.waitForFunction(() => hands.main.rtc?.socketDisconnected);
+    await grace.evaluate(writeInBoth);
+    await grace.evaluate(() => hands.view('second'));
+    await owner.evaluate(remove);
+    if (time.startsWith('thousands')) await owner.evaluate(moveOften);
+    await owner.evaluate(() => hands.main.editorController.saveProject());
+    wire.mend();
+    await expect.poll(() => grace.evaluate(() => hands.apart.drawer())).toEqual([expect.stringContaining('Tea for all of us')]);
+  },
+);

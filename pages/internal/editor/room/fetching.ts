@@ -96,7 +96,7 @@ export const roomFetchingOperations = {
     if (answer !== undefined && !isOutdated) {
       const keepMissing = this.watchWork(page, this.knownByOthers(page, answer?.unsaved?.edits));
       await editor.renewPage(page, answer);
-      keepMissing();
+      keepMissing?.();
     }
     // The service may be gone again.
     if (isOutdated || !page.loaded || answer === undefined) setTimeout(() => this.fetchPage(page), isOutdated ? 0 : retryTime);
@@ -154,9 +154,13 @@ export const roomFetchingOperations = {
         void this.fetchPage(page);
         continue;
       }
+      if (!isSetBack) {
+        this.leavePage(page, this.knownByOthers(page));
+        continue;
+      }
       this.dropPage(page);
       // What it showed is compared with what the service has.
-      if (isSetBack) void this.editor.loadPage(page).catch(() => {});
+      void this.editor.loadPage(page).catch(() => {});
     }
     void this.fetchTree();
   },

@@ -8,7 +8,7 @@ import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
 import type { RoomController } from './RoomController.ts';
-import { isProperty, removedBy, subjectsOf } from './writes.ts';
+import { isProperty, subjectsOf } from './writes.ts';
 
 /** How long an edit may be missing before the window asks for it, in milliseconds. */
 const patience = 1000;
@@ -142,9 +142,7 @@ export const editFollowingOperations = {
     }
     // Unless the service keeps edits, unsaved work may be in this window only.
     if (!this.editor.loadedPages.includes(page) && (this.isNumbered || !page.changed)) {
-      const keepMissing = this.watchWork(page, edit.seen, () => (edit.cmd === 'changesync' ? removedBy(edit.changeobj) : []));
-      this.dropPage(page);
-      keepMissing();
+      this.leavePage(page, edit.seen, () => (edit.cmd === 'changesync' ? subjectsOf(edit.changeobj) : []));
       return;
     }
     if (edit.cmd === 'replaced') {
@@ -182,6 +180,15 @@ export const editFollowingOperations = {
     const isGroupGone = editor.currentGroupEdit && !groupManager.getGroupByID(editor.currentGroupEdit);
     if (isGroupGone) editor.closeGroupEditing(there);
     else if (isGrouped || selected.some((item, index) => item !== there[index])) editor.selectItems(there);
+  },
+
+  /** Others have changed a page that does not show. Where this window has written in the same, it is seen at once what has become of that. */
+  leavePage(page: QZ_Page, seen?: number, subjects?: () => readonly string[]): void {
+    const keepMissing = this.watchWork(page, seen, subjects, true);
+    this.dropPage(page);
+    if (!keepMissing) return;
+    const offer = () => keepMissing();
+    void this.editor.loadPage(page).then(offer, offer);
   },
 
   /** A page that does not show is fetched again when it next does. */

@@ -16,16 +16,18 @@ const wentBack = 'This project was set back to an earlier state';
 export const workKeepingOperations = {
   /**
    * Call it before something happens to a page, and the answer after that: what of this window's work has gone is offered. `seen` is the
-   * last edit that whoever has done it knew, and `subjects` answers what they have changed.
+   * last edit that whoever has done it knew, and `subjects` answers what they have changed. Nothing when this window has no work there.
+   * `isReplaced` says that all of the page is about to be read anew.
    */
-  watchWork(page: QZ_Page, seen?: number, subjects?: () => readonly string[]): (reason?: string) => void {
+  watchWork(page: QZ_Page, seen?: number, subjects?: () => readonly string[], isReplaced = false): ((reason?: string) => void) | undefined {
     const brought = this.own.broughtTo(page.eid, seen);
-    if (brought.size === 0) return () => {};
+    if (brought.size === 0) return undefined;
     const cids = subjects?.();
     const watched = [...brought].flatMap(([cid, words]) => {
       const component = cids && !cids.includes(cid) ? undefined : page.getComponentByCID(cid);
-      return component ? watch(page, component, words) : [];
+      return component ? watch(page, component, words, isReplaced) : [];
     });
+    if (watched.length === 0) return undefined;
     return (reason = deletedByOthers) =>
       loseWork(
         this.editor,
@@ -120,10 +122,10 @@ export const withoutBegun = (texts: readonly string[]): string[] =>
   texts.filter((text, index) => !texts.slice(index + 1).some((later) => later.startsWith(text)));
 
 /**
- * Answers what has become of the words of this window in a component since: nothing when all of them are there. `isOfVersion` says that it
- * stands on another version of the page.
+ * Answers what has become of the words of this window in a component since: nothing when all of them are there. With `isReplaced` another
+ * object stands for the same component by then.
  */
-function watch(page: QZ_Page, component: QZ_Component, words: readonly string[], isOfVersion = false): () => Loss | undefined {
+function watch(page: QZ_Page, component: QZ_Component, words: readonly string[], isReplaced: boolean): () => Loss | undefined {
   const { cid } = component;
   const texts = textsOf(component);
   return () => {
@@ -134,7 +136,7 @@ function watch(page: QZ_Page, component: QZ_Component, words: readonly string[],
     if (lost?.length === 0) return undefined;
     const isThere = () => missing()?.length === 0;
     // What others have changed within it has not taken its place.
-    if (lost && (isOfVersion || present(page, cid) === component)) return { page, words: withoutBegun(lost).join('\n'), isThere };
+    if (lost && (isReplaced || present(page, cid) === component)) return { page, words: withoutBegun(lost).join('\n'), isThere };
     return { page, component, words: textOf(component, watched), isThere };
   };
 }
