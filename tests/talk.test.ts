@@ -133,6 +133,11 @@ test('a reviewer who comes late sees the timer and sets it going, is mentioned, 
   await grace.getByText('Resolved by Ada').waitFor();
   await photograph(grace, 'thread');
   await expect.poll(() => grace.getByText('Unconfirmed').count()).toBe(0);
+  await press(grace, 'Reopen');
+  await ada.getByText('Resolved by you').waitFor({ state: 'detached' });
+  await press(grace, 'Resolve');
+  await ada.getByText('Resolved by Grace').waitFor();
+  await expect.poll(() => ada.getByText('Unconfirmed').count()).toBe(0);
   await press(ada, 'Reopen');
   await press(grace, 'Delete comment');
   await ada.getByText('I like it').waitFor({ state: 'detached' });

@@ -60,6 +60,8 @@ export async function addDBComponent2Page(
  */
 export async function fetchCopiedAssets(editor: EditorController, copy: string): Promise<string> {
   let data = copy;
+  if (qz_main.FILEMODE && recordedComment.test(copy))
+    display_ActionIndicator('Voice and video comments cannot be played in a local file', 5000);
   try {
     data = await takeCopiedFiles(editor, copy);
     if (QZ_UserSession.isSignedIn() && !qz_main.OFFLINE)
@@ -71,6 +73,8 @@ export async function fetchCopiedAssets(editor: EditorController, copy: string):
   }
   return data;
 }
+
+const recordedComment = /name="commentJson"[^<]*&quot;duration\\?&quot;:/;
 
 /** A picture in the URI-encoded document of a power-up. */
 const drawnPicture = /(%22src%22%3A%22)(?:(?!%22)[^<])+/g;

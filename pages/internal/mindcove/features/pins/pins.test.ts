@@ -91,7 +91,7 @@ test('a thread and who resolved it are saved, and are no steps to undo', async (
   expect(JSON.parse(loaded.commentJson)).toMatchObject({ cid: pin.cid, comments: [{ message: 'Too <b>small</b>', clientid: 'team' }] });
 });
 
-test('a thread is resolved also while its last comment is still being saved', async () => {
+test('a thread is resolved also while its last comment is still being saved, and the user leaves meanwhile', async () => {
   const { editor, pin } = await drop<QZ_CommentComp>('QZ_CommentComp');
   let finishSaving = (_isSaved: boolean) => {};
   editor.saveProject = () =>
@@ -101,6 +101,7 @@ test('a thread is resolved also while its last comment is still being saved', as
   await userEvent.keyboard('Done?{Enter}');
   await browser.getByRole('button', { name: 'Resolve' }).click();
   expect(pin.resolved).toBe(false);
+  await userEvent.keyboard('{Escape}');
   finishSaving(true);
   await expect.poll(() => pin.resolved).toBe(true);
 });

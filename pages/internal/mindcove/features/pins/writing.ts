@@ -17,6 +17,7 @@ import { ThreadPin } from '#editor/components/pins/ThreadPin.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { findMentions } from '#subjects/mentions/mentions.ts';
 import type { PinController } from './PinController.ts';
+import type { PinDialog } from './PinState.ts';
 import type { Take } from './Recorder.ts';
 
 type Content = Pick<PinEntry, 'id' | 'message' | 'duration'>;
@@ -37,9 +38,11 @@ export const pinWritingOperations = {
     if (!dialog || !pin || !typed.trim()) return;
     await this.whileBusy(async () => {
       await this.addEntry(pin, { id: guidGenerator(), message: typed.trim() });
-      dialog.box.text = dialog.box.text.replace(typed, '');
+      // It may have been closed and opened again.
+      const { box } = this.dialog?.cid === pin.cid ? this.dialog : dialog;
+      box.text = box.text.replace(typed, '');
       this.drafts.delete(pin.cid);
-    });
+    }, dialog);
   },
 
   async postTake(pin: MediaPin, { id, file, poster, duration }: Take, signal: AbortSignal): Promise<void> {
@@ -52,15 +55,16 @@ export const pinWritingOperations = {
 
   async resolve(pin: ThreadPin, resolved: boolean): Promise<void> {
     const { cid } = pin;
-    // What was just written may still be on its way.
-    await this.dialog?.underWay;
+    const { dialog } = this;
+    // What was just written may still be on its way, and the user may leave meanwhile.
+    await dialog?.underWay;
     return this.whileBusy(async () => {
       const { EDITOR } = this.editor;
       const place = EDITOR ? undefined : this.placeOf(pin);
       const time = this.hasWitness ? await QZ_FeedbackManager.resolvePin(user(), this.projectId, cid, resolved, place) : undefined;
       const present = this.pinOf(cid);
       if (EDITOR && present instanceof ThreadPin) present.setResolved(resolved, time);
-    });
+    }, dialog);
   },
 
   /** A user has one reaction: a second press takes it back. */
@@ -198,8 +202,8 @@ export const pinWritingOperations = {
   },
 
   /** One thing at a time; what fails is told. */
-  async whileBusy(work: () => Promise<void>): Promise<void> {
-    const { dialog } = this;
+  async whileBusy(work: () => Promise<void>, begunIn?: PinDialog | null): Promise<void> {
+    const dialog = begunIn ?? this.dialog;
     if (!dialog || dialog.underWay) return;
     dialog.underWay = work().catch(tellProblem);
     await dialog.underWay;
