@@ -46,6 +46,7 @@ export class FontPanel {
     if (!lifetime) return;
     this.anchor = anchor;
     this.list = new LongList({ label: 'Fonts', item: (font) => this.row(font), key: (font) => JSON.stringify(font) }, lifetime);
+    this.element.addEventListener('keydown', (event) => this.useKey(event), { signal: lifetime });
     // The tab of the fonts in use is never the first: a panel that was closed there opens on those of the web.
     this.showTab(tab ?? (this.fonts.currentFontType === 'BuiltIn' ? 'BuiltIn' : 'Google'));
     (this.element.querySelector('input') ?? this.element.querySelector<HTMLElement>('[aria-selected=true]'))?.focus();
@@ -55,7 +56,7 @@ export class FontPanel {
     const { list, fonts } = this;
     if (!list || !this.element.isConnected) return;
     const tab = fonts.currentFontType;
-    const shown = this.listed(tab)?.filter((font) => matchesSearch(fontFamilyOf(font), this.search));
+    const { shown } = this;
     const find = (search: string) => {
       this.search = search;
       this.renderNow();
@@ -72,6 +73,20 @@ export class FontPanel {
       this.element,
     );
     list.items = shown ?? [];
+  }
+
+  private get shown(): ChosenFont[] | undefined {
+    return this.listed(this.fonts.currentFontType)?.filter((font) => matchesSearch(fontFamilyOf(font), this.search));
+  }
+
+  /** Enter in the search field takes the first that it has found, and the arrow goes down to the list. */
+  private useKey(event: KeyboardEvent): void {
+    const { key, target } = event;
+    const [first] = this.search.trim() ? (this.shown ?? []) : [];
+    if (!(target instanceof HTMLInputElement) || !(key === 'ArrowDown' || (key === 'Enter' && first))) return;
+    event.preventDefault();
+    if (key === 'Enter' && first) this.choose(first);
+    else this.list?.element.querySelector('button')?.focus();
   }
 
   private listed(tab: FontTab): ChosenFont[] | undefined {

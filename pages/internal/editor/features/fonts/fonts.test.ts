@@ -36,7 +36,8 @@ test('choosing a web font is one step, and the project keeps the fonts of pages 
   await expect
     .poll(() => Array.from(document.querySelectorAll('.fonts-row'), (row) => row.textContent.trim()))
     .toEqual(['Open Sans', 'Oswald']);
-  await screen.getByRole('button', { name: 'Oswald' }).click();
+  await screen.getByLabelText('Search fonts').fill('osw');
+  await userEvent.keyboard('{Enter}');
   expect([text.fontType, text.isGoogleFontUsed, page.undo.length]).toEqual(['Oswald', true, 1]);
   expect(sent).toEqual([collection(custom, web('Lora', 'regular'), web('Oswald', '300,regular'))]);
 
