@@ -56,6 +56,8 @@ test('on a dark board what has a colour of its own keeps it, all else follows th
 test.each([
   ['QZ_Rectangle2', {}, true],
   ['QZ_Rectangle2', { fillColors: ['#FFE976', '#FFE976'] }, false],
+  ['QZ_SketchRectangle', {}, true],
+  ['QZ_SketchRectangle', { fillColor: '#FFE976' }, false],
   ['QZ_Section', {}, true],
   ['QZ_MindMap_ID', {}, true],
   ['QZ_MindMap_ID', { mindmapTheme: 'dark' }, false],

@@ -15,8 +15,11 @@ const inkNames = ['arrowColor', 'lineColor', 'fontColor', 'borderColor'];
 const isPaper = ({ fillType, fillAlpha = 1, fillColors }: Partial<Fill>): boolean =>
   fillType !== 'none' && fillAlpha >= 0.5 && fillColors?.every((color) => /^#fff(fff)?$/i.test(color)) === true;
 
-/** The fill as it is drawn: the theme of a section is written into its stored colours only by its first edit. */
+/** The fill as it is drawn: the theme of a section is written into its stored colours only by its first edit, and one by hand has one colour. */
 function fillOf(component: QZ_Component): Partial<Fill> {
+  const { fillType, fillAlpha, fillColor } = component as Partial<Fill & { fillColor: string }>;
+  if (fillColor && fillType === 'solid' && isSketched(component))
+    return { fillType, fillAlpha: fillAlpha ?? 1, fillColors: [fillColor, fillColor] };
   const derived: Partial<Fill> | undefined = 'fillColors' in component ? component.derived?.() : undefined;
   return derived?.fillColors ? derived : (component as Partial<Fill>);
 }
@@ -31,8 +34,9 @@ function inkOf(component: QZ_Component): string | undefined {
   const { fillType = 'none', fillAlpha = 1, fillColors } = fill;
   // Between strokes by hand one sees the board.
   const isHatched = isSketched(component) && (fillType !== 'solid' || fillAlpha < 0.5);
-  if ('imgLoaded' in component || 'embedLoaded' in component || ('fillColor' in component && !isHatched)) return undefined;
+  if ('imgLoaded' in component || 'embedLoaded' in component) return undefined;
   if (isPaper(fill)) return tones.ink;
+  if ('fillColor' in component && !isSketched(component)) return undefined;
   // Stars, switches and buttons start filled with ink.
   if (!isHatched && fillType !== 'none' && fillAlpha >= 0.5) return fillColors?.[0] === tones.ink ? tones.ink : undefined;
   return inkNames.map((name) => Reflect.get(component.e2xml.settings.properties, name)).find((value) => typeof value === 'string');
