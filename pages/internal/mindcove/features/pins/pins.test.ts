@@ -8,6 +8,7 @@ import { shownNotice } from '#common/widgets/notice.ts';
 import type { PinEntry } from '#contract/records/PinEntry.ts';
 import { QZ_CommentComp } from '#editor/components/pins/QZ_CommentComp.ts';
 import type { QZ_ReactionComp } from '#editor/components/pins/QZ_ReactionComp.ts';
+import { needsAssets } from '#editor/model/saved/copy-document.ts';
 import { mergeTexts } from '#editor/model/sharing/merge.ts';
 import { RoomController } from '#editor/room/RoomController.ts';
 import { fakeService } from '#editor/testing/fake-service.ts';
@@ -89,6 +90,18 @@ test('a thread and who resolved it are saved, and are no steps to undo', async (
     creator: 'ada@example.com',
   });
   expect(JSON.parse(loaded.commentJson)).toMatchObject({ cid: pin.cid, comments: [{ message: 'Too <b>small</b>', clientid: 'team' }] });
+});
+
+test('where a comment is pasted, the service is asked for what it knows of that; an empty pin needs nothing', async () => {
+  const { editor, pin } = await drop<QZ_CommentComp>('QZ_CommentComp');
+  const copy = () => {
+    editor.selectItems([pin]);
+    editor.editManager.copyComponent();
+    return needsAssets(editor.editManager.copied);
+  };
+  const before = copy();
+  pin.setEntries([comment('a')]);
+  expect([before, copy()]).toEqual([false, true]);
 });
 
 test('a thread is resolved also while its last comment is still being saved, and the user leaves meanwhile', async () => {
