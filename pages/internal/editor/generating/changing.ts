@@ -12,9 +12,12 @@ export const textsOf = (component: QZ_Component): Texts =>
 /** Lets `change` write what was made of the texts `before`. What people have written in them since then stays. */
 export function changeTexts(component: QZ_Component, before: Texts, change: () => void): void {
   const present = textsOf(component);
+  const others = [...present].filter(([name, current]) => before.has(name) && before.get(name) !== current);
+  // What a kind makes of an answer depends on what it holds: what others have deleted since would come back as something new.
+  for (const [name] of others) Reflect.set(component, name, before.get(name));
   change();
-  for (const [name, changed] of textsOf(component)) {
-    const [base = '', current = ''] = [before.get(name), present.get(name)];
-    if (current !== base && changed !== current) Reflect.set(component, name, mergeProperty(component, name, base, changed, current));
+  for (const [name, current] of others) {
+    const [base = '', changed] = [before.get(name), String(Reflect.get(component, name))];
+    Reflect.set(component, name, changed === base ? current : mergeProperty(component, name, base, changed, current));
   }
 }

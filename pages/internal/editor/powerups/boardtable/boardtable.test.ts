@@ -5,6 +5,7 @@ import { storeUnfinished } from '#common/unfinished.ts';
 import { tellLocale } from '#contract/locale.ts';
 import { gridOfTable } from '#contract/powerups/boardtable/grids.ts';
 import { type BoardTable, boardTableChanges, tableFromGrid } from '#contract/powerups/boardtable.ts';
+import { changeTexts, textsOf } from '#editor/generating/changing.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import { takeTableClipboard } from './clipboard.ts';
@@ -346,6 +347,18 @@ test('a table that the AI has changed keeps its ids, its looks and its votes; ce
   expect(markdownOf(after, table)).toBe(
     '| Name | Size | Price | Votes |\n| --- | ---: | ---: | --- |\n| ~~**Alder**~~ | 3 | 10 | 1 votes |\n| Elm\\|Oak | 4 | 20 |  |',
   );
+});
+
+test('what others have deleted in a table while the AI changed it stays gone', async () => {
+  const { table, rows } = await open();
+  const told = textsOf(table);
+  const [names = [], ...all] = gridOfTable(table.document as BoardTable);
+  const [row, field] = [table.document?.rows[0]?.id ?? '', table.document?.cols[1]?.id ?? ''];
+  table.change('deleterow', { rowId: row });
+  table.change('deletefield', { fieldId: field });
+  const generatedboardtable = JSON.stringify({ fields: names.map((name) => ({ name })), rows: [...all, ['Elm', '4', 'new', 'No']] });
+  changeTexts(table, told, () => table.sendGenText({ data: { generatedboardtable } }, true, told));
+  expect(rows()).toEqual(['Name|State|Done', 'Birch|old|Yes', 'Cedar|new|', 'Durian|old|', 'Elm|new|No']);
 });
 
 test('what somebody writes while another changes the type of the field becomes a value of the new type, or is in the clipboard', async () => {
