@@ -30,7 +30,7 @@ test.each(kindNames)('%s stands on the page at its place, and no field of its cl
 test.each(kindNames)('%s looks the same after it was saved and opened again', async (name) => {
   const { Component } = await loadKind(name);
   const [first, page] = [Object.assign(new Component(), { eid: 'a', cid: 'a' }), new QZ_Page()];
-  const values = { esize: { width: 200, height: 100 }, text: '<b>Text</b>', fillColors: ['#112233', '#445566'], fillAlpha: 0.5 };
+  const values = { esize: { width: 200, height: 100 }, text: '<b>Text</b>', fillColors: ['#112233', '#445566'], fillAlpha: 0.5, seed: 7 };
   for (const [property, value] of Object.entries(values)) if (property in first) Reflect.set(first, property, value);
   new QZ_Page().addComponent(first);
   const stored = first.e2xml.formXML();
