@@ -1,4 +1,6 @@
+import { render } from 'lit';
 import { expect, test } from 'vitest';
+import { placeOf } from '#common/kept/fields.ts';
 import { QZ_DesignFileCommentMarker, QZ_DesignFileVersion } from '#common/records/design-files.ts';
 import { QZ_Project } from '#common/records/QZ_Project.ts';
 import { fakeService } from '#editor/testing/fake-service.ts';
@@ -6,6 +8,7 @@ import { DesignFilesController } from './DesignFilesController.ts';
 import { readEmbedCode } from './embeds/services.ts';
 import { thirdpartyApps } from './outside/tools.ts';
 import { markerPlace } from './review/picture-comments.ts';
+import { threadBox } from './review/threads.ts';
 import { validateUploadFiles } from './uploads.ts';
 import { Comparison } from './viewers/Comparison.ts';
 
@@ -83,12 +86,24 @@ test('each thread and a new comment keep what was typed there, and a reply witho
     return { file, comments: file.designfileCommentsController };
   };
   const { comments } = open();
+  const box = document.createElement('div');
+  const place = () => {
+    render(
+      threadBox(comments, () => {}),
+      box,
+    );
+    return placeOf(box.querySelector('textarea') as HTMLElement).place;
+  };
   comments.viewMessage(one);
   comments.draft = 'Too loud';
+  const places = [place()];
   comments.viewMessage(two);
   expect([comments.draft, comments.commentEditEnabled]).toEqual(['', false]);
+  places.push(place());
   comments.openAddComment('5,5');
   expect(comments.draft).toBe('');
+  // What is kept of each field in a window goes to no other.
+  expect(new Set([...places, place()]).size).toBe(3);
 
   const later = open();
   later.comments.viewMessage(one);

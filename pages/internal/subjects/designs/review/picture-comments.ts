@@ -22,7 +22,7 @@ export function pictureComments(comments: CommentsController, size: Size): Templ
   const { thread, isAdding, place } = comments;
   const add = ({ target, currentTarget, clientX, clientY }: MouseEvent) => {
     if (target !== currentTarget) return;
-    if (thread && !comments.draft) comments.closeThread();
+    if (comments.thread && !comments.draft) comments.closeThread();
     else comments.openAddComment(markerPlace(clientX, clientY, (target as Element).getBoundingClientRect(), size));
   };
   const pins = repeat(

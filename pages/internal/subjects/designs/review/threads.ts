@@ -32,7 +32,7 @@ export function threadBox(comments: CommentsController, send: () => void, note =
   const useKey = (event: KeyboardEvent) => (isSubmit(event) ? send() : onEscape(event, () => comments.closeThread()));
   // A thread that opens while its video plays leaves the keys with the player.
   const takesFocus = !thread || comments.file.project.category === 'image';
-  return html`<div class="design-thread">
+  return html`<div class="design-thread" data-about=${thread?.id ?? comments.file.project.id}>
     ${thread ? html`<ol class="qz-scroll">${thread.messages.map((message) => messageRow(comments, thread, message))}</ol>` : nothing}
     <textarea class="qz-field design-text" aria-label=${thread ? 'Reply' : 'Comment'} placeholder=${thread ? 'Reply' : 'Write a comment'} maxlength="20000"
       ?readonly=${isSending} .value=${live(draft)} ${ref(takesFocus ? takeFocus : undefined)} @input=${write} @keydown=${useKey}></textarea>
