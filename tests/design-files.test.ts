@@ -123,8 +123,12 @@ test('a picture is dropped, given versions and compared, while a reviewer commen
   await choose(page, () => press(page, 'Add version'), [await picture(400), await picture(500)]);
   await versions(grace).toEqual(['Version 1', 'Version 2', 'Version 3']);
   await grace.keyboard.press('Enter');
-  await write(grace, 'Reply', 'Much too orange');
+  await field(grace, 'Reply').fill('Much too orange');
+  await press(grace, 'Reply');
   await grace.getByRole('listitem').filter({ hasText: 'Much too orange' }).waitFor();
+  // The button that has sent it lost the focus.
+  await grace.keyboard.press('Escape');
+  await field(grace, 'Reply').waitFor({ state: 'detached' });
   await expect
     .poll(alerts)
     .toEqual(expect.arrayContaining(['Commented on “Hero”: “Too orange”', 'Replied to a comment on “Hero”: “Much too orange”']));
@@ -144,7 +148,7 @@ test('a picture is dropped, given versions and compared, while a reviewer commen
 
   await page.keyboard.press('ArrowLeft');
   await page.getByRole('button', { name: 'View Comments' }).click();
-  await page.locator('.design-pin').click();
+  for (const each of [page, grace]) await each.locator('.design-pin').click();
   await press(grace, 'Edit');
   await write(grace, 'Edit comment', 'Regrettable');
   await page.getByText('Regrettable').waitFor();

@@ -67,6 +67,12 @@ function useKey(event: KeyboardEvent, file: DesignFilesController, viewer: Viewe
     viewer.zoom(zoom);
   }
   if (ctrlKey || metaKey || altKey || (target as Element).matches('input, textarea, select')) return;
+  const { designfileCommentsController: comments } = file;
+  // On a picture a thread lies over it, also once its button has lost the focus.
+  if (key === 'Escape' && file.project.category === 'image' && comments.place) {
+    event.preventDefault();
+    comments.closeThread();
+  }
   if (key === 'ArrowLeft' || key === 'ArrowRight') file.changeVersion(key === 'ArrowLeft');
 }
 
