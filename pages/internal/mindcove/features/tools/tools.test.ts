@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
 import '#styles/index.css';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
@@ -144,6 +144,14 @@ test('a section comes around what is selected, in one step', async () => {
   expect(section.children.map(({ eid }) => eid)).toEqual(['a', 'b']);
   QZ_ChangeManager.execUndo();
   expect(kinds()).toEqual(['QZ_Note2', 'QZ_Note2']);
+});
+
+test('on a Mac the search for components names its key', async () => {
+  const platform = vi.spyOn(navigator, 'platform', 'get').mockReturnValue('MacIntel');
+  onTestFinished(() => platform.mockRestore());
+  await openTestBoard();
+  await press(/^Add anything/);
+  await expect.element(screen.getByRole('searchbox', { name: 'Search components' })).toHaveAttribute('placeholder', '⌘+K to Search');
 });
 
 test('the timer is found among what one adds', async () => {
