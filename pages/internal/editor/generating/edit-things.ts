@@ -35,9 +35,11 @@ interface Edited {
 
 /** Changes single things, removes some and adds others. What people have written meanwhile stays. */
 export async function editThings(editor: EditorController, page: QZ_Page, given: EditStep): Promise<Edited> {
+  /** The pages to which something was to lead that others have deleted. */
+  const missing = new Set<string>();
   const all = (given.c as readonly CompactComponent[]).map((record) => {
     const component = record.t ? null : page.getComponentByCID(record.id ?? '');
-    return withLink(withShapeColors(asKept(record, page), component), component);
+    return withLink(withShapeColors(asKept(record, page), component), component, missing);
   });
   const c = all.filter(({ t }) => t);
   const [change, add, room] = await Promise.all([
@@ -86,7 +88,7 @@ export async function editThings(editor: EditorController, page: QZ_Page, given:
   editor.resizePage();
   const [first] = made;
   if (first) (await loadAITools(editor)).noteImportedComp(first);
-  const problems = [...stayed()];
+  const problems = [...Array.from(missing, (name) => `There is no page “${name}” any more.`), ...stayed()];
   try {
     if (given.place) placeBeside(page, made, given.place);
   } catch (error) {

@@ -17,11 +17,14 @@ export function openedBy(component: QZ_Component): string | undefined {
 export const leadsTo = (records: readonly object[], pageName: string): boolean =>
   records.some((record) => Reflect.get(record, 'opens') === pageName);
 
-/** A record that names a page by `opens` gets the link to that. Other links of a press give way to it. */
-export function withLink({ opens, ...record }: CompactComponent, component: QZ_Component | null): CompactComponent {
+/** A record that names a page by `opens` gets the link to that. Other links of a press give way to it. One that is gone is noted as `missing`. */
+export function withLink({ opens, ...record }: CompactComponent, component: QZ_Component | null, missing: Set<string>): CompactComponent {
   if (typeof opens !== 'string') return record as CompactComponent;
   const page = QZ_PagePool.getPages().data.find(({ pageName, folder }) => pageName === opens && !folder);
-  if (!page) throw new Error(`There is no page “${opens}” any more.`);
+  if (!page) {
+    missing.add(opens);
+    return record as CompactComponent;
+  }
   const owner = { interactJson: component?.interactJson ?? '', link: '' } as unknown as Owner;
   setActions({ owner }, 'qz_event_mouseclick', [{ id: guidGenerator(), type: 'pagelink', pageid: page.eid }]);
   return { ...record, ij: owner.interactJson } as CompactComponent;

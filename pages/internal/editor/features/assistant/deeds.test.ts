@@ -44,6 +44,15 @@ const screen = (title: string, text: string) =>
     answer: { aitype: 'genwhiteboard', data: { generatedui: JSON.stringify({ title, c: [{ ...button, text }] }) } },
   }) as const;
 
+test('where the page is gone to which a button was to lead, all else is done', async () => {
+  const { answer } = await open();
+  await answer('work', { steps: [screen('Home', 'Pay')] });
+  const [pay] = QZ_PagePool.getPages().data[0]?.childComponents.data ?? [];
+  const c = [{ id: pay?.cid, opens: 'Cart', text: 'Buy' }];
+  const said = await answer('work', { steps: [{ do: 'edit', c, removed: [], isFree: true }] });
+  expect([said, pay]).toMatchObject(['**Not all of this was done.** There is no page “Cart” any more.', { text: 'Buy' }]);
+});
+
 test('"undo that" takes back an answer with all its pages, and then the one before', async () => {
   const { editor, answer, rename, tree } = await open();
   const before = [tree(), editor.pageSize];
