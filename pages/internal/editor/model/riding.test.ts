@@ -1,11 +1,13 @@
 import { expect, test } from 'vitest';
 import { page as screen } from 'vitest/browser';
 import '#styles/index.css';
+import { groupComponents } from '../canvas/edit/grouping.ts';
 import type { QZ_Section } from '../components/sections/QZ_Section.ts';
 import { palette } from '../features/palette/feature.ts';
 import { canvasAtHand } from '../testing/canvas-at-hand.ts';
 import { QZ_ChangeManager } from './QZ_ChangeManager.ts';
 import type { QZ_Component } from './QZ_Component.ts';
+import type { QZ_Group } from './QZ_Group.ts';
 
 async function open() {
   await screen.viewport(1500, 900);
@@ -85,17 +87,21 @@ test('a thread that is cut stays the same one, and comes with one paste: the fir
   expect(shown().slice(3)).toEqual(['QZ_ReactionComp', 'QZ_ReactionComp']);
 });
 
-test('a comment joins no group that is open, and follows its note there', async () => {
+test('a comment joins no group, and follows its note there', async () => {
   const { editor, page, put } = await open();
   const [note, other] = [await put('QZ_Note2', 100, 100, 200, 200), await put('QZ_Note2', 400, 100, 200, 200)];
-  const group = page.groupManager.join([note, other]);
+  const reaction = await put('QZ_ReactionComp', 500, 200, 40, 40);
+  editor.selectItems([note, other, reaction]);
+  groupComponents(editor.editManager);
+  const [group] = page.groupManager.groups as [QZ_Group];
+  expect([other.GROUPID, reaction.GROUPID, editor.carriedComponents]).toEqual([group.GROUPID, '', [note, other, reaction]]);
   editor.performGroupEditing(group.GROUPID, true);
   const comment = await put('QZ_CommentComp', 250, 70, 40, 40);
   editor.selectItems([note]);
   expect(editor.carriedComponents).toEqual([note, comment]);
   editor.editManager.cutComponent();
   await editor.editManager.pasteComponent();
-  const [, pasted, pastedComment] = page.childComponents.data;
+  const [, , pasted, pastedComment] = page.childComponents.data;
   expect([pasted?.GROUPID, pastedComment?.GROUPID]).toEqual([group.GROUPID, '']);
   expect(editor.carriedComponents).toEqual([pasted, pastedComment]);
 });

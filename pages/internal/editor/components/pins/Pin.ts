@@ -1,6 +1,7 @@
 import './pins.css';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { Point } from '#common/utils/geometry.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { type PinEntry, type PinList, pinProperties } from '#contract/records/PinEntry.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
@@ -49,7 +50,9 @@ export abstract class Pin extends withProperties(QZ_Component, { color: '#1467c2
   }
 
   override async openEditor(editor: EditorController): Promise<void> {
-    (await editor.use('pinController'))?.showCommentDialog(this);
+    const pins = await editor.use('pinController');
+    if (pins) pins.showCommentDialog(this);
+    else display_ActionIndicator('What is said on a board opens there: cut it and paste it back');
   }
 
   override render(changed?: string): void {
