@@ -1,6 +1,7 @@
 import './comments.css';
 import { QZ_ProjectManager } from '#common/managers.ts';
 import { withOperations } from '#common/with-operations.ts';
+import type { Notice } from '#contract/notices/channel.ts';
 import { linkCaps } from '#subjects/sharing/links.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { countComments } from '../count-comments.ts';
@@ -22,6 +23,9 @@ export class CommentController extends withOperations(
   composerOperations,
   suggestedDesignOperations,
 ) {
+  /** Ends with the mode. */
+  private mode = new AbortController();
+
   constructor(editor: EditorController) {
     super(editor);
     editor.canvas.holder.addEventListener('pointerdown', (event) => this.pressPage(event), { signal: editor.lifetime });
@@ -32,7 +36,14 @@ export class CommentController extends withOperations(
     this.editor.openSideMode('comment');
     this.editor.canvas.holder.classList.add('is-commenting');
     void this.lists.loadMore();
-    if (!qz_main.PUBLIC) void this.lookForVisitors();
+    if (qz_main.PUBLIC) return;
+    void this.lookForVisitors();
+    // Somebody else may let visitors in while the user writes for the team.
+    this.mode.abort();
+    this.mode = new AbortController();
+    const follow = ({ cmd, project }: Notice) =>
+      cmd === 'atelionproject_share' && project?.id === this.editor.projectObj?.id && void this.lookForVisitors();
+    qz_main.editorNotices?.follow(follow, AbortSignal.any([this.mode.signal, this.editor.lifetime]));
   }
 
   private async lookForVisitors(): Promise<void> {
@@ -44,6 +55,7 @@ export class CommentController extends withOperations(
   }
 
   cleanupComment(): void {
+    this.mode.abort();
     this.leaveDraft();
     this.selectedId = null;
     this.editor.canvas.holder.classList.remove('is-commenting');

@@ -58,6 +58,14 @@ test('who comments reads whether visitors read along', async () => {
     comments.openCommentHandler();
     await isTold().toBe(link.share && link.enableComments);
   }
+
+  // A colleague switches the link on while the panel is open.
+  const notices = new EditorNotices(editor.lifetime);
+  Object.assign(qz_main, { editorNotices: notices });
+  comments.openCommentHandler();
+  link.share = true;
+  notices.send('atelionproject_share', { project: { id: editor.projectObj?.id ?? '' } });
+  await isTold().toBe(true);
 });
 
 test('paging lists each comment once, also after new posts, and ends with a short slice', async () => {
