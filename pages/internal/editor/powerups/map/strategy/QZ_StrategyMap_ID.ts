@@ -26,7 +26,7 @@ import type { LiveMap } from '../LiveMap.ts';
 import { MapPowerUp, mapDisplay, mapForm } from '../MapPowerUp.ts';
 import { drawFaces } from './faces.ts';
 import { drawingOf } from './layers.ts';
-import { Pencil } from './Pencil.ts';
+import { Pencil, type PencilTool } from './Pencil.ts';
 import { type Opened, shapeCard } from './shape-card.ts';
 import { strategyToolbar } from './toolbar.ts';
 
@@ -241,6 +241,22 @@ export class QZ_StrategyMap_ID extends withProperties(MapPowerUp<StrategyMap, ty
     this.writing.start('text');
     // The first key may come before the next frame.
     this.redrawNow();
+  }
+
+  /** Whoever takes a tool by keys has a marker, a text or a circle in the middle of the map, and moves it from there. */
+  takeTool(tool: PencilTool): void {
+    const { pencil, live } = this;
+    const isByKey = focusedElement()?.matches(':focus-visible') === true;
+    pencil.setTool(tool);
+    if (!isByKey || !live || !['marker', 'text', 'circle'].includes(tool)) return;
+    const { left, top, width, height } = live.container.getBoundingClientRect();
+    const middle = { clientX: left + width / 2, clientY: top + height / 2 };
+    const at = live.placeAt(middle);
+    const newest = () => this.document?.shapes.at(-1)?.id ?? '';
+    const before = newest();
+    pencil.click(live, at, new MouseEvent('click', middle));
+    // The other two have a field that takes the keys. The button gives the focus away once it is pressed.
+    if (tool === 'circle' && newest() !== before) queueMicrotask(() => this.openShapeByKey(newest(), at));
   }
 
   // The pointer on the map

@@ -183,6 +183,17 @@ test('each shape is reached by keys, also what the map itself draws: it is moved
   expect(document.activeElement?.ariaLabel).toBe('Depot');
   await userEvent.keyboard('{Delete}');
   expect(map.document?.shapes.map(({ id }) => id)).toEqual(['port']);
+  port.focus();
+  await userEvent.keyboard('{Tab}');
+  expect(document.activeElement?.ariaLabel).toBe('Move');
+  // By keys a tool puts its shape in the middle.
+  await userEvent.keyboard('{Tab}{Tab}{Tab}{Enter}');
+  await expect.poll(() => map.document?.shapes.map(({ type }) => type)).toEqual(['circle', 'circle']);
+  await expect.poll(() => document.activeElement?.closest('[role=dialog]')?.ariaLabel).toBe('Circle');
+  await userEvent.keyboard('{Escape}');
+  (inside.getByRole('button', { name: 'Marker', exact: true }).element() as HTMLElement).focus();
+  await userEvent.keyboard('{Enter}Base{Enter}');
+  expect(map.document?.shapes.at(-1)).toMatchObject({ type: 'marker', label: 'Base' });
 });
 
 test('of two searches the last one counts, whichever answers first', async () => {

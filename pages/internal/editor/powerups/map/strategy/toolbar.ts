@@ -38,7 +38,7 @@ export function strategyToolbar(map: QZ_StrategyMap_ID): TemplateResult {
   };
   return html`<div class="strategy-tools is-control" role="toolbar" aria-label="Drawing" ?data-busy=${pencil.tool !== 'pan' || pencil.isDrafting}>
     ${tools.map(([tool, label, name]) =>
-      toggleButton(label, { value: pencil.tool === tool, write: (isOn) => pencil.setTool(isOn ? tool : 'pan') }, name),
+      toggleButton(label, { value: pencil.tool === tool, write: (isOn) => map.takeTool(isOn ? tool : 'pan') }, name),
     )}
     <i class="qz-split"></i>
     ${colorButton('Colour', color, { palette: SHAPE_COLORS })} ${menuTool('Line style', 'line-dashed', dash)} ${menuTool('Line width', 'line-height', width)}
