@@ -84,6 +84,7 @@ export async function editThings(editor: EditorController, page: QZ_Page, given:
   };
   const stayed = watchChanges(page, all);
   editByAI([null], work, { page });
+  if (page === editor.page) editor.followWriting();
   editor.addFonts(page);
   editor.resizePage();
   const [first] = made;
