@@ -3,6 +3,7 @@ import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
 import { QZ_Project } from '#common/records/QZ_Project.ts';
 import type { Notice } from '#contract/notices/channel.ts';
+import { fakeService } from '#editor/testing/fake-service.ts';
 import { QZ_DashboardRTCController } from '#subjects/notices/QZ_DashboardRTCController.ts';
 import { AtelionController } from '../AtelionController.ts';
 import { getProjectCounts } from '../side-bars/AtelionTrackController.ts';
@@ -69,6 +70,19 @@ test('a board that comes back stands where the service lists it', () => {
   channel.send('atelionproject_move', moved);
   channel.send('atelionproject_move', { project: { ...one, createDate: new Date(2026, 0, 19) }, fromSpaceId: 'b' });
   expect(order()).toBe('two,one,poll,page');
+});
+
+test('a new order is numbered section after section, as it shows', async () => {
+  const calls = fakeService({ updateProjectSort: () => true });
+  const { atelion } = load();
+  atelion.selectAtelion('a');
+  atelion.main.HOME = false;
+  const [one, two, page, poll] = atelion.openSpace?.projects ?? [];
+  if (!one || !two || !page || !poll) throw new Error('There are no projects');
+  one.projectType = 'designfile';
+  await atelion.projectController.sortAtelionProjectHandler([one, poll, two, page], poll);
+  expect(calls.map(([name]) => name)).toEqual(['updateProjectSort']);
+  expect(atelion.openSpace?.projects?.map(({ id, sort }) => `${sort} ${id}`)).toEqual(['1 poll', '2 two', '3 page', '4 one']);
 });
 
 test('whoever gets a workspace that is open stays in it, as its owner', () => {

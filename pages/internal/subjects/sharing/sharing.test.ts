@@ -1,15 +1,18 @@
 import { render } from 'lit';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
 import { QZ_Project } from '#common/records/QZ_Project.ts';
 import { shared, shell } from '#common/shell.ts';
 import { slugFault } from '#contract/records/SharingRecord.ts';
 import { encodeValue } from '#contract/remote-call.ts';
+import { fakeService } from '#editor/testing/fake-service.ts';
 import { dayLabel } from '../space-settings/ActivityView.ts';
 import { formEmbedCode } from './addresses.ts';
 import { Invitations, parseInviteEmails } from './Invitations.ts';
 import { offerInvitations } from './own-invitations.ts';
 import { Privacy } from './Privacy.ts';
 import { ProjectLink } from './ProjectLink.ts';
+import { SpaceLink } from './SpaceLink.ts';
 import { panelWording } from './wording.ts';
 
 test.each([
@@ -94,6 +97,23 @@ test('a private board moves before it gets a link whose contents its owner has c
   expect(steps).toEqual([]);
   typeSlug('plans');
   await expect.poll(() => steps).toEqual(['moved', 'savePublicLink']);
+});
+
+test('the settings of a space list what can have a link, before the space has one: no power-up that visitors never see', async () => {
+  vi.stubGlobal('qz_main', {});
+  const powerup = (id: string, share = false) => ({ id, title: id, projectType: 'powerup', powerupId: id, share });
+  const projects = [{ id: 'plans', title: 'Plans', projectType: 'uidrawing' }, powerup('open'), powerup('closed'), powerup('shared', true)];
+  fakeService({
+    getAtelionData: () => ({ projects, collaborators: [] }),
+    listAllPowerups: () => ['open', 'closed', 'shared'].map((id) => ({ id, isPublic: id === 'open' })),
+  });
+  const root = document.createElement('div');
+  const draw = () => void render(link.draw(), root);
+  const link = Object.assign(new SpaceLink(new QZ_Atelion(), panelWording, panelWording, draw), { isExpanded: true, listsAlways: true });
+  draw();
+  // The link of one that was closed since can still be ended.
+  const items = () => [...root.querySelectorAll('li [role="switch"]')].map(({ ariaLabel }) => ariaLabel);
+  await expect.poll(items).toEqual(['Plans', 'open', 'shared']);
 });
 
 test('days are counted by the calendar, and another year is named', () => {
