@@ -13,10 +13,10 @@ export const onlyStaff = 'Only the staff of the store may do this.';
 
 export const storeCalls = answer(QZ_WireframeStoreManager, {
   loadCopiedComponents: signedIn(async (caller, { data, project }) => {
+    if (project?.id) bringThreads(caller, data, project.id);
     const assets = findAssets(caller, data);
     // A paste is no way around what an Editor may not upload.
     if (project?.id && bringsPictures(caller, assets, project.id)) caller.project(project.id, 'Editor', { needs: 'canUploadImage' });
-    if (project?.id) bringThreads(caller, data, caller.project(project.id, 'Editor'));
     return { id: '', name: '', data, ...(await giveAssets(caller, assets, project?.id)) };
   }),
 

@@ -43,4 +43,10 @@ test('a thread that is pasted into another project can be heard there, also once
   for (const _ of 'ab') await store.loadCopiedComponents(ada, copy, { id: 'to' });
   service.inside.files.deleteFolder(`app/lattico/company/${ada.company}/projects/from`);
   expect(await stateIn(ada, 'to')).toEqual({ heard: true, forged: [] });
+
+  // It comes back, resolved anew.
+  resolution.createDate = new Date(await feedback.resolvePin(ada, 'to', 'pin', true)).toISOString();
+  expect((await stateIn(ada, 'from')).forged).toEqual([resolution.id]);
+  await store.loadCopiedComponents(ada, copy, { id: 'from' });
+  expect((await stateIn(ada, 'from')).forged).toEqual([]);
 });

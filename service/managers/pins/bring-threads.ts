@@ -1,19 +1,19 @@
 import { resolutionId } from '#contract/records/PinEntry.ts';
-import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { projectFolder } from '../../store/Files.ts';
 import { visible } from '../../store/Projects.ts';
 import { withFolders } from '../packs/assets.ts';
 
 /**
- * Gives a project what the service has of the comments and reactions in a copy: who has written them, and their recordings. It comes from
- * projects that the caller may read, and what the project has already stays.
+ * Gives a project that the caller edits what the service has of the comments and reactions in a copy: who has written them, and their
+ * recordings. It comes from projects that the caller may read, and what the project has already stays.
  */
-export function bringThreads(caller: Caller, copy: string, project: ProjectRecord): void {
+export function bringThreads(caller: Caller, copy: string, projectId: string): void {
   const { service, user } = caller;
   const { database, files } = service;
   const named = [...copy.matchAll(pinText)].flatMap(([text]) => [...text.matchAll(ownId)]);
   if (named.length === 0) return;
+  const project = caller.project(projectId, 'Editor');
   const ids = JSON.stringify(named.map(([, name, id = '']) => (name === 'cid' ? resolutionId(id) : id)));
   const find = <Row extends { projectid: string }>(table: string, id: string) => {
     const sql = `SELECT * FROM ${table} WHERE projectid IN (${visible}) AND projectid <> $project AND ${id} IN (SELECT value FROM json_each($ids))`;
@@ -23,8 +23,7 @@ export function bringThreads(caller: Caller, copy: string, project: ProjectRecor
   type Recording = Record<'projectid' | 'commentid' | 'pageid' | 'cid', string>;
   database.transaction(() => {
     for (const { id, creator, entry } of find<Entry>('pinEntries', 'id')) {
-      const sql = 'INSERT OR IGNORE INTO pinEntries (projectid, id, creator, entry) VALUES (?, ?, ?, ?)';
-      database.run(sql, project.id, id, creator, entry);
+      database.run(sqlOfEntry, project.id, id, creator, entry);
     }
     for (const { commentid, pageid, cid, folder } of find<Recording>('recordings', 'commentid')) {
       // As if it were deleted: it stays as long as a page shows it.
@@ -35,6 +34,12 @@ export function bringThreads(caller: Caller, copy: string, project: ProjectRecor
     }
   });
 }
+
+/** A thread that comes back may have been resolved anew where it was. */
+const sqlOfEntry = `
+  INSERT INTO pinEntries (projectid, id, creator, entry) VALUES (?, ?, ?, ?)
+  ON CONFLICT DO UPDATE SET creator = excluded.creator, entry = excluded.entry
+  WHERE id LIKE '${resolutionId('%')}' AND entry ->> 'createDate' < excluded.entry ->> 'createDate'`;
 
 const pinText = /<property name="(?:comment|reaction)Json"[^<]*/g;
 /** A text with characters that no XML may hold is written with a backslash before each quote. */
