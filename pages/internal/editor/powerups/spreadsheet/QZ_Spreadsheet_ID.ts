@@ -374,8 +374,7 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
   /** Rows and columns keep their sizes and their lasting names, without which others would write in the wrong ones. */
   private takeChanged(sheet: SheetSeed): void {
     const { columnWidths, rowHeights } = this.document ?? emptySheet();
-    this.endWriting();
-    if (!this.isReadonly) this.storeDocument(readSheet({ columnWidths, rowHeights, ...sheet }));
+    this.storeDocument(readSheet({ columnWidths, rowHeights, ...sheet }));
   }
 
   /** Puts another sheet in the place of this one. */

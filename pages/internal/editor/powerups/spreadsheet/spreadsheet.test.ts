@@ -218,6 +218,8 @@ test('a Reviewer selects cells and changes none', async () => {
 test('what the AI changes keeps its sizes, and stands in its own row where a co-editor inserts one meanwhile', async () => {
   const { spreadsheet, fromPeer } = await openSheet({ data: { A1: 'Beer', A2: 'Sum' }, columnWidths: { 0: 200 } });
   const told = textsOf(spreadsheet);
+  await userEvent.dblClick(spreadsheet.element, { position: { x: 100, y: 60 } });
+  await userEvent.keyboard('Cold');
   const changed = spreadsheet.readText(spreadsheet.spreadsheetData) as Worksheet;
   spreadsheetChanges.insertlines(changed, { axis: 'rows', at: 1 });
   spreadsheetChanges.setcells(changed, { values: { A2: 'Water' } });
@@ -226,7 +228,12 @@ test('what the AI changes keeps its sizes, and stands in its own row where a co-
     spreadsheetChanges.setcells(sheet, { values: { A1: 'Drinks' } });
   });
   changeTexts(spreadsheet, told, () => spreadsheet.sendGenText({ data: { generatedtext: JSON.stringify(changed) } }, true, told));
-  expect(spreadsheet.document).toMatchObject({ data: { A1: 'Drinks', A2: 'Beer', A3: 'Water', A4: 'Sum' }, columnWidths: { 0: 200 } });
+  // Whoever writes in a cell goes on there.
+  await userEvent.keyboard(' beer{Enter}');
+  expect(spreadsheet.document).toMatchObject({
+    data: { A1: 'Drinks', A2: 'Cold beer', A3: 'Water', A4: 'Sum' },
+    columnWidths: { 0: 200 },
+  });
 });
 
 test('the AI’s sheet takes the place of this one, in one step; what is no sheet changes nothing', async () => {
