@@ -167,13 +167,17 @@ export class PreviewController {
     for (const mark of this.highlightViewerLinks.splice(0)) mark.remove();
   }
 
-  /** Annotations, and the connectors that are joined to them, follow the switch. */
+  /** Annotations follow the switch, but for those outside the one group that shows. The connectors that are joined to them follow them. */
   toggleAnnotations(): void {
     const primary = this.primaryContainerGroup;
+    const mayShow = (annotation: QZ_Component) => !primary || primary.manager.isCompInGroup(annotation, primary.GROUPID);
     for (const page of this.played ?? []) {
       const annotations = page.childComponents.data.filter(({ ANNOTATION }) => ANNOTATION);
-      for (const component of annotations.flatMap((annotation) => [annotation, ...page.connections.joinedTo(annotation.cid)])) {
-        this.stage.set(component, { isShown: this.showAnnotations && !this.isOutsidePrimary(component, primary) ? undefined : false });
+      const shown = new Set(this.showAnnotations ? annotations.filter(mayShow) : []);
+      // A connector between two that differ would end at nothing.
+      for (const annotation of [...shown, ...annotations.filter((each) => !shown.has(each))]) {
+        const isShown = shown.has(annotation) ? undefined : false;
+        for (const component of [annotation, ...page.connections.joinedTo(annotation.cid)]) this.stage.set(component, { isShown });
       }
     }
   }

@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
 import { htmlEncode } from '#common/utils/escaping.ts';
 import { itemsOf } from '../../components/base/items.ts';
+import { QZ_ConnectorPath } from '../../components/paths/QZ_ConnectorPath.ts';
 import { type Action, type EventId, setActions } from '../../model/interactions.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
@@ -167,6 +168,26 @@ test('a click beside the links flashes them; annotations come when they are aske
     expect(notes.map((note) => note.isShown)).toEqual([isShown, false]);
     await screen.getByLabelText('Annotations').click();
   }
+});
+
+test('on a page of which one group shows, annotations show as far as they lie in it, with their connectors', async () => {
+  const [inside, outside] = [await box(120, { ANNOTATION: true, GROUPID: 'g' }), await box(130, { ANNOTATION: true })];
+  canvas.page.groupManager.ensureGroup('g').primary = true;
+  const ends = [
+    [inside, hotspot],
+    [inside, outside],
+    [outside, hotspot],
+  ] as const;
+  const connectors = ends.map(([from, to]) => {
+    const [startComp, endComp] = [from, to].map(({ cid }) => ({ compid: cid, GROUP: false, side: 'right' as const }));
+    const id = `${from.cid} ${to.cid}`;
+    const connector = Object.assign(new QZ_ConnectorPath(), { eid: id, cid: id, startComp, endComp });
+    canvas.page.addComponent(connector);
+    return connector;
+  });
+  await play();
+  await screen.getByLabelText('Annotations').click();
+  expect([inside, outside, ...connectors].map(({ isShown }) => isShown)).toEqual([true, false, true, false, false]);
 });
 
 test('the page has the room of the open panel while it is played, and that comes back', async () => {
