@@ -119,12 +119,12 @@ test('effects are added once and edited; an action whose target is gone leaves a
   }
   await dismiss('Effect already added');
   await button('Slide Out').click();
-  for (const [name, value] of Object.entries({ Delay: '300', 'Final position': '40' })) {
+  for (const [name, value] of Object.entries({ Delay: '300', 'Final position': '-40' })) {
     await screen.getByRole('spinbutton', { name }).fill(value);
     await userEvent.keyboard('{Enter}');
   }
   expect(allActions(hotspot)).toMatchObject([
-    { targetcid: note.cid, effects: [{ type: 'slideout', delay: '300', duration: 200, initialPos: 40 }] },
+    { targetcid: note.cid, effects: [{ type: 'slideout', delay: '300', duration: 200, initialPos: -40 }] },
   ]);
 
   canvas.editor.removeComponent(note);

@@ -97,7 +97,7 @@ function effectControls(effect: Effect, write: (values: Partial<Effect>) => void
       value: Number(effect[name]) || 0,
       write: (value: number) => write({ [name]: unit === 'ms' ? String(value) : value }),
     };
-    return row(label, numberBox(label, property, { icon: null, unit, decimals: 0, max: 60_000 }));
+    return row(label, numberBox(label, property, { icon: null, unit, decimals: 0, min: name === 'initialPos' ? -60_000 : 0, max: 60_000 }));
   };
   const slide = () => [
     row('Direction', dropDown('Direction', { value: direction ?? 'left', write: (direction) => write({ direction }) }, directions)),
