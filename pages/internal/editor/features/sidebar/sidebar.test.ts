@@ -10,6 +10,7 @@ import { paintHandoff, rowBeneath, writeHandoff } from './handoff.ts';
 import type { LiveNotice } from './LiveMeetings.ts';
 import { QZ_WorkspaceSidebarController } from './QZ_WorkspaceSidebarController.ts';
 import type { SlimProject, SlimSpace } from './records.ts';
+import { openItemMenu } from './view/menus.ts';
 
 const plan = { id: 'plan', title: 'Plan', icon: 'star', company: 'own', projectType: 'uidrawing', spaceId: null };
 
@@ -48,6 +49,22 @@ test('an icon shows at once in every copy, is not undone by a list that crosses 
   expect(icons()).toEqual(['star', 'star']);
   await expect.element(page.getByText('The icon could not be changed.')).toBeVisible();
   await page.getByRole('button', { name: 'OK' }).click();
+});
+
+test('sharing the open project from its row changes the record that the window goes by', async () => {
+  const { editor, sidebar, row } = await openSidebar();
+  const open = vi.fn();
+  Object.assign(qz_main, { sharingController: { open } });
+  onTestFinished(() => void Reflect.deleteProperty(qz_main, 'sharingController'));
+  const share = async (id: string) => {
+    Object.assign(editor.projectObj ?? {}, { id });
+    openItemMenu(sidebar, document.body, 'default', row);
+    await page.getByRole('menuitem', { name: /^(Share…|Members…)$/ }).click();
+    await expect.poll(() => open.mock.calls.length).toBe(1);
+    return open.mock.calls.pop()?.[0].project;
+  };
+  expect(await share('another')).toMatchObject({ id: row.id, title: row.title });
+  expect(await share(row.id)).toBe(editor.projectObj);
 });
 
 test('the first window of a computer begins with its lists, in which the board that opens stands already', async () => {

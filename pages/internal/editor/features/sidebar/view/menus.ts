@@ -31,7 +31,11 @@ export function openItemMenu(sidebar: Sidebar, anchor: HTMLElement, gid: string,
     canRename && { label: 'Change icon…', icon: 'mood-smile', run: () => openIconPicker(sidebar, anchor, project) },
     'line',
     !isShared && { label: 'Share…', icon: 'user-plus', run: () => sidebar.bar.openPrivateMove(anchor, asProject(project)) },
-    isShared && { label: isAdmin ? 'Share…' : 'Members…', icon: 'user-plus', run: () => openSharing({ project: asProject(project) }) },
+    isShared && {
+      label: isAdmin ? 'Share…' : 'Members…',
+      icon: 'user-plus',
+      run: () => openSharing({ project: recordOf(sidebar, project) }),
+    },
     hasLink && { label: 'Public link…', icon: 'world', run: () => sidebar.openForBoard(project, 'boardLink') },
     isDrawing && isAdmin && { label: 'Send a copy…', icon: 'send', run: () => sidebar.openForBoard(project, 'sendCopy') },
     'line',
@@ -50,6 +54,10 @@ export function openItemMenu(sidebar: Sidebar, anchor: HTMLElement, gid: string,
   const head = summary(project.title, nothing, { 'Created by': QZ_UserSession.isUser(creator) ? 'You' : creator, ...times(project) });
   openMenu(anchor, items, { head });
 }
+
+/** The window goes by its own record of the open project, so who shares it changes that one. */
+const recordOf = (sidebar: Sidebar, project: SlimProject) =>
+  (project.id === sidebar.openId && sidebar.editor.projectObj) || asProject(project);
 
 export function openSpaceMenu(sidebar: Sidebar, anchor: HTMLElement, gid: string, space: SlimSpace): void {
   const { role, canCreate } = space;
