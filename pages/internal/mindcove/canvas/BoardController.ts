@@ -58,6 +58,8 @@ export class BoardController extends withOperations(
   /** What was selected when play mode began; co-editors may change or delete it meanwhile. */
   playModeSelectedIds: readonly HeldId[] = [];
   playedFrom: ViewportPlace | null = null;
+  /** The group that was being edited before playing. */
+  playedGroup: string | null = null;
   readonly inkOnDark = new InkOnDark(this);
 
   override start(): void {

@@ -15,6 +15,7 @@ export const playingOperations = {
     }
     this.playModeSelectedIds = this.selectedItems.map((item) => (isGroup(item) ? { group: item.GROUPID } : { cid: item.cid }));
     this.playedFrom = this.viewportStateController.view;
+    this.playedGroup = this.currentGroupEdit;
     qz_main.drawController?.hideDrawMode();
     this.closeAllSettings();
     this.showPreview();
@@ -31,7 +32,9 @@ export const playingOperations = {
     const held = noselect ? [] : this.playModeSelectedIds;
     this.playModeSelectedIds = [];
     const items = held.flatMap((id) => ('group' in id ? this.getLoadedGroupByID(id.group) : this.getComponentByCId(id.cid)) ?? []);
-    if (this.isEditing) this.selectItems(items.filter(isPresent));
+    if (!this.isEditing) return;
+    if (this.playedGroup && !noselect) this.performGroupEditing(this.playedGroup);
+    this.selectItems(items.filter(isPresent));
   },
 
   /** Older links have the mode in their query. */

@@ -44,6 +44,11 @@ export class BoardInteractController extends InteractController {
     ${!isGroup(owner) && hasItems(owner) ? itemLinks(this, owner) : ''}`;
   }
 
+  /** The one link stands among the interactions. */
+  override pageLink(): unknown {
+    return undefined;
+  }
+
   async addWebLink(owner: Owner, edited?: Action, value = edited?.weburl): Promise<void> {
     if (this.isRefused()) return;
     const weburl = await askText('Web link', { label: 'Web URL', value, action: 'Save' });

@@ -4,6 +4,7 @@ import '#styles/index.css';
 import { deleteCookie } from '#common/utils/cookies.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
+import { QZ_PagePool } from '#editor/model/QZ_PagePool.ts';
 import { nextFrame } from '#editor/testing/canvas-at-hand.ts';
 import { storedPowerUp } from '#editor/testing/open-power-up.ts';
 import { openTestBoard, storedNote } from '../../testing/openTestBoard.ts';
@@ -52,6 +53,17 @@ test('play mode holds the selection, stands in the address, and pans by the back
   page.removeComponent(b.eid);
   await userEvent.keyboard('{Control>}e{/Control}');
   expect([editor.selectedItems.map((item) => item === note), location.hash.includes('mode')]).toEqual([[true], false]);
+});
+
+test('who plays while editing a group goes on editing it', async () => {
+  const { editor, a, note } = await open();
+  editor.page?.groupManager.join([a, note]);
+  editor.performGroupEditing(a.GROUPID);
+  editor.selectItems([note]);
+  editor.enterPlayMode();
+  expect(editor.currentGroupEdit).toBeNull();
+  editor.exitPlayMode();
+  expect([editor.currentGroupEdit, editor.selectedItems]).toEqual([a.GROUPID, [note]]);
 });
 
 test('a design that nobody has touched turns its pages in play mode, and only there', async () => {
@@ -167,6 +179,19 @@ test('a link takes the place of the one before, runs in play mode, and is delete
   await press('Yes');
   await expect.poll(() => note.interactJson).toBe('{"qz_event_mouseclick":[],"allactions":[]}');
   expect(page.undo).toHaveLength(3);
+});
+
+test('a link to a page, as a wireframe has it, is the one link of a board too', async () => {
+  const { editor, note } = await open();
+  const second = Object.assign(QZ_PagePool.addNewPage(), { loaded: true, pageName: 'Second' });
+  note.interactJson = linking({ type: 'pagelink', pageid: second.eid });
+  editor.selectItems([note]);
+  editor.showAdvancedSettings();
+  await screen.getByRole('button', { name: 'Link', exact: true }).last().click();
+  await expect.element(screen.getByRole('button', { name: 'Second' })).toBeVisible();
+  editor.enterPlayMode();
+  await userEvent.click(note.element);
+  await expect.poll(() => editor.page).toBe(second);
 });
 
 test('the bar of a hovered link follows it, but never pushes the toolbar of a selection aside', async () => {
