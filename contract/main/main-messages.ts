@@ -9,10 +9,8 @@ export interface MainMessages {
   'download-finished': { address: string } & ({ path: string } | { problem: string });
   /** Somebody has signed in, in whichever window: ask `signedInUser` who. */
   'signed-in': null;
-  /** An editor window goes to this page of its project, and there to a comment. */
-  'show-page': { pageId: string; feedbackId?: string };
-  /** An editor window opens its team chat. */
-  'show-chat': null;
+  /** An editor window goes to what this hash of its address names: a page, a comment, its team chat. */
+  'show-place': string;
   /** An editor window opens the power-up behind an item of a workspace. */
   'powerup-window-data': { referenceId: string };
   /** The service has new pictures of these pages. */

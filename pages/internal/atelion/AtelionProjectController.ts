@@ -6,6 +6,7 @@ import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import { shell } from '#common/shell.ts';
 import type { MenuItem } from '#common/widgets/menu.ts';
 import { notice } from '#common/widgets/notice.ts';
+import { writeHash } from '#contract/address-hash.ts';
 import { mintKey } from '#subjects/account/window-key.ts';
 import { isDesignItem, openDesignItem } from '#subjects/designs/open-item.ts';
 import { isOldSiteMap } from '#subjects/files/kinds.ts';
@@ -30,10 +31,10 @@ export class AtelionProjectController {
   constructor(private readonly atelion: AtelionController) {}
 
   /**
-   * Opens the project in a window of its own, or brings the window that has it to the front; at a page and a comment, if given. A `key` that
-   * was minted for it holds what the window begins with.
+   * Opens the project in a window of its own, or brings the window that has it to the front, and shows what the `hash` of its address names.
+   * A `key` that was minted for it holds what the window begins with.
    */
-  async openProject(project: QZ_Project, pageId = '', feedbackId = '', opensChat = false, key?: string): Promise<void> {
+  async openProject(project: QZ_Project, hash = '', key?: string): Promise<void> {
     this.selectedProject = project;
     if (project.flash) return (await import('./flash-projects.ts')).openFlashDialog(project);
     if (isOldSiteMap(project)) return this.openOnce(project.id, () => this.confirmSitemapConvert(project));
@@ -48,14 +49,10 @@ export class AtelionProjectController {
     }
     await this.openOnce(project.id, async () => {
       const open = (await this.clearnDrawingWindows()).find(({ projectid }) => projectid === project.id);
-      if (open && pageId) await shell.sendToWindow(open.windowid, 'show-page', { pageId, feedbackId });
-      if (open && opensChat) await shell.sendToWindow(open.windowid, 'show-chat', null);
-      const page = opensChat
-        ? '#/chat/open'
-        : pageId && `#/page/${encodeURIComponent(pageId)}${feedbackId && `/comment/${encodeURIComponent(feedbackId)}`}`;
+      if (open && hash) await shell.sendToWindow(open.windowid, 'show-place', hash);
       await (open
         ? shell.focusWindow(open.windowid)
-        : shell.openWindow(`${address}&publicid=${key ?? (await mintKey())}${page}`, { state: 'maximized' }));
+        : shell.openWindow(`${address}&publicid=${key ?? (await mintKey())}${hash}`, { state: 'maximized' }));
       // Only now: the second click of a double click would hit another card.
       this.atelion.searchEverything('');
     });
@@ -77,7 +74,7 @@ export class AtelionProjectController {
   /** Opens a pinned page. Its id begins with that of the page, and its category is the project that holds the page. */
   private async openPinnedPage({ id, title, category }: QZ_Project): Promise<void> {
     const holder = await this.findProject(category);
-    if (holder?.projectType === 'uidrawing') await this.openProject(holder, id.split('_')[0]);
+    if (holder?.projectType === 'uidrawing') await this.openProject(holder, writeHash({ page: id.split('_')[0] }));
     else notice(`The project of “${title}” cannot be opened.`);
   }
 

@@ -2,7 +2,7 @@ import type { QZ_LogShared } from '#common/records/logs.ts';
 import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { desktopNotice } from '#subjects/notices/desktop-notice.ts';
-import { pageMark, SharingAlerts } from '#subjects/notices/SharingAlerts.ts';
+import { SharingAlerts, targetOf } from '#subjects/notices/SharingAlerts.ts';
 import { withItem } from '#subjects/workspaces/with-item.ts';
 import type { QZ_Main } from './QZ_Main.ts';
 
@@ -13,13 +13,12 @@ export class AlertController extends SharingAlerts {
   }
 
   /** Opens the item, else its workspace, as far as the user still can. */
-  async openAlert({ projectid, logtype, logDataObj }: QZ_LogShared): Promise<void> {
+  async openAlert(alert: QZ_LogShared): Promise<void> {
     const { atelionController: atelion } = this.main;
-    const [id, pageId] = (projectid ?? '').split(pageMark);
-    const open = (project: QZ_Project) =>
-      atelion.projectController.openProject(project, pageId, String(logDataObj.feedbackid ?? ''), logtype === 'CHAT-INVITE');
+    const { id, hash } = targetOf(alert);
+    const open = (project: QZ_Project) => atelion.projectController.openProject(project, hash);
     const openSpace = () => {
-      const space = atelion.getAtelion(String(logDataObj.spaceid));
+      const space = atelion.getAtelion(String(alert.logDataObj.spaceid));
       return space ? atelion.openAtelionHandler(space.id) : notice('This is no longer there, or no longer shared with you.');
     };
     await (id ? withItem(id, open, openSpace) : openSpace());

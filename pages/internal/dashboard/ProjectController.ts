@@ -30,7 +30,7 @@ export class ProjectController {
     this.main.derezCreateController ??= new DerezCreateController({
       spaces: () => atelion.atelionCollection,
       openSpace: () => atelion.openSpace,
-      openProject: (project, key) => atelion.projectController.openProject(project, '', '', false, key),
+      openProject: (project, key) => atelion.projectController.openProject(project, '', key),
       createSpace: (title) => atelion.createSpaceServer(title),
       createFile: (title, { kind, size }) =>
         this.files.createFile(kind, kind === 'board' ? '' : 'featured', { title: title.trim() || undefined, size }),

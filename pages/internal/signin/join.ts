@@ -24,7 +24,7 @@ function show({ sender, title, kind, id, role, userid, hasAccount, hasSeat }: In
   form.dataset.heading = `You have joined “${title}”`;
   const at = location.protocol === 'https:' ? ` at ${location.host}` : '';
   form.dataset.done = `Open Quazel, and sign in${at} as ${userid}.`;
-  form.dataset.open = toApplication({ kind, id, pageId: '', ...serviceOf(location) });
+  form.dataset.open = toApplication({ kind, id, hash: '', ...serviceOf(location) });
 }
 
 function refuse(reason: string): void {

@@ -26,11 +26,11 @@ export const searchingOperations = {
     if (text.trim()) timer = window.setTimeout(() => this.findProjects(text), 150);
   },
 
-  async openLink({ kind, id, pageId }: MemberLink): Promise<void> {
+  async openLink({ kind, id, hash }: MemberLink): Promise<void> {
     if (kind === 'board')
       return withItem(
         id,
-        (project) => this.projectController.openProject(project, pageId),
+        (project) => this.projectController.openProject(project, hash),
         () => notice('This board is no longer there, or not shared with you.'),
       );
     // The workspace may have been shared a moment ago.

@@ -4,6 +4,7 @@ import type { QZ_Activity } from '#common/records/QZ_Activity.ts';
 import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
 import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import { alert } from '#common/widgets/questions.ts';
+import { writeHash } from '#contract/address-hash.ts';
 import type { ActivityRecord } from '#contract/records/LogRecord.ts';
 import { ActivityListing } from '#subjects/notices/ActivityListing.ts';
 import { operationSeparator } from '#subjects/notices/activity.ts';
@@ -50,7 +51,10 @@ export class QZ_ActivityController extends ActivityListing {
     const [, second, third] = operation.split(operationSeparator);
     const open = (project: QZ_Project) =>
       project.spaceId === this.space?.id
-        ? projectController.openProject(project, { page: second, comment: third }[type], type === 'comment' ? second : '')
+        ? projectController.openProject(
+            project,
+            writeHash({ page: { page: second, comment: third }[type], comment: type === 'comment' ? second : '' }),
+          )
         : alert('Project not found');
     await withItem(projectid, open, () => alert('Project not found'));
   }

@@ -2,6 +2,7 @@ import { html, nothing } from 'lit';
 import { icon } from '#common/icons.ts';
 import { counted } from '#common/utils/amounts.ts';
 import { busyLine } from '#common/widgets/progress.ts';
+import { writeHash } from '#contract/address-hash.ts';
 import { spaceIcon } from '#subjects/workspaces/space-icon.ts';
 import { viewModeSwitch } from './controls.ts';
 import { countsText } from './SpaceSide.ts';
@@ -27,11 +28,12 @@ export function searchView({ main, projects }: WorkView): WellContent {
   const spaceResults = html`<h2 class="qz-heading qz-content-section">Spaces</h2>
     <div class="dashboard-found-spaces">${spaces}</div>
 `;
-  const pages = foundPages.map(
-    ({ eid, name, project }) => html`<button class="qz-row is-tall" @click=${() => projectController.openProject(project, eid)}>
+  const pages = foundPages.map(({ eid, name, project }) => {
+    const open = () => projectController.openProject(project, writeHash({ page: eid }));
+    return html`<button class="qz-row is-tall" @click=${open}>
       ${icon('file')}<span class="qz-clip">${name}<small>${project.title}</small></span>
-    </button>`,
-  );
+    </button>`;
+  });
   const pageResults = html`<h2 class="qz-heading qz-content-section">Pages</h2>
     <div class="dashboard-found-spaces">${pages}</div>`;
   const hasOthers = spaces.length > 0 || pages.length > 0;

@@ -36,8 +36,12 @@ export function urlRewrite(): boolean {
   return !QZ_Global.getAppDomain().includes('localhost');
 }
 
-/** The link that opens a project for its members, the open one at its open page. A file on this machine has none. */
+/**
+ * The link that opens a project for its members, the open one at its open page. A file on this machine has none, and visitors have that of
+ * their own window.
+ */
 export function projectShareURL(project = openProject()): string {
+  if (qz_main.PUBLIC) return location.href;
   if (!project?.id) return '';
   const isOpen = project.id === openProject()?.id;
   const isBoard = project.drawingType === 'mindcove' || (isOpen && qz_main.IDEAMODE);

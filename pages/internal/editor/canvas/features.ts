@@ -51,9 +51,17 @@ export const featureOperations = {
 
 /** Starts all features. One that fails leaves the editor and the others standing. */
 export function startFeatures(editor: EditorController): void {
-  for (const { start } of editor.features) {
+  runAll(editor, 'start');
+  followAddress(editor);
+}
+
+/** The features show what the address names. */
+export const followAddress = (editor: EditorController): void => runAll(editor, 'addressed');
+
+function runAll(editor: EditorController, name: 'start' | 'addressed'): void {
+  for (const feature of editor.features) {
     try {
-      start?.(editor);
+      feature[name]?.(editor);
     } catch (error) {
       reportError(error);
     }

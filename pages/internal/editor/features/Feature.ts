@@ -43,6 +43,8 @@ export interface Feature<Editor = EditorController> {
   readonly prepare?: (editor: Editor) => unknown;
   /** Runs once the first page is open. */
   readonly start?: (editor: Editor) => unknown;
+  /** Shows what the hash of the address names, once all features have started, and whenever a link leads to the open project. */
+  readonly addressed?: (editor: Editor) => unknown;
 }
 
 /**

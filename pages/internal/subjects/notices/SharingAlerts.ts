@@ -3,13 +3,21 @@ import { tellProblem } from '#common/problems.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { QZ_LogShared } from '#common/records/logs.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
+import { writeHash } from '#contract/address-hash.ts';
 import type { Notice } from '#contract/notices/channel.ts';
 import type { LogData } from '#contract/notices/log-messages.ts';
 import { type AlertRecord, seatOffer, teamOwner } from '#contract/records/LogRecord.ts';
 import { answerSeat } from './answer-seat.ts';
 
 /** Parts the project of an alert from its page. */
-export const pageMark = '#pageid#';
+const pageMark = '#pageid#';
+
+/** The item that an alert leads to, with the hash of what it is about there. */
+export function targetOf({ projectid, logtype, logDataObj }: QZ_LogShared): { id: string; hash: string } {
+  const [id = '', page] = (projectid ?? '').split(pageMark);
+  const comment = page && String(logDataObj.feedbackid ?? '');
+  return { id, hash: writeHash(logtype === 'CHAT-INVITE' ? { chat: 'open' } : { page, comment }) };
+}
 
 /**
  * The alerts about what others did to the workspaces and items that the user shares with them. A window with a bell says how it tells and

@@ -50,7 +50,7 @@ export function offerInvitations(
     const answer = async () => {
       if (!invitation) await tellOfMail(user.username);
       if (!invitation || !(await ask(invitation, count))) return false;
-      await QZ_UserManager.acceptInvitation(user, key).then(() => open({ ...invitation, pageId: '' }), tellProblem);
+      await QZ_UserManager.acceptInvitation(user, key).then(() => open({ ...invitation, hash: '' }), tellProblem);
       return true;
     };
     const { [about]: before } = leftForLater();

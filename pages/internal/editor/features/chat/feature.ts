@@ -49,11 +49,17 @@ export const chat: Feature = {
     if (firstJoined && rtc?.isNumbered && (chat?.history ?? 'unasked') === 'unasked')
       rtc.send('teamchatmissed', { during: Date.now() - firstJoined });
     firstJoined ??= Date.now();
-    if (!addressPart('chat')) return;
-    writeAddress({ chat: null });
-    void controller.run((chat) => chat.openTextChatHandler())();
+    openNamed();
   },
+  addressed: () => firstJoined && openNamed(),
 };
+
+/** Opens the chat for an address that names it. */
+function openNamed(): void {
+  if (!addressPart('chat')) return;
+  writeAddress({ chat: null });
+  void controller.run((chat) => chat.openTextChatHandler())();
+}
 
 function buttons(editor: EditorController): unknown {
   const { isOpen = false, unreadLabel } = qz_main.textChatController ?? {};

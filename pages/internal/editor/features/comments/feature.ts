@@ -51,8 +51,8 @@ export const comments: Feature = {
   reconnected: refresh,
   viewChanged: () => qz_main.commentController?.followPage(),
   sideModeEnded: (mode) => mode === 'comment' && qz_main.commentController?.cleanupComment(),
-  start() {
-    void recount();
+  start: () => void recount(),
+  addressed() {
     const id = addressPart('comment');
     if (!id || !hasComments()) return;
     writeAddress({ comment: null });

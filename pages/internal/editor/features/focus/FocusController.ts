@@ -9,11 +9,13 @@ import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
 import { toolButton } from '#common/widgets/controls.ts';
 import { alert } from '#common/widgets/questions.ts';
+import { writeHash } from '#contract/address-hash.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { writeAddress } from '../../canvas/view/address.ts';
 import { allowedScale } from '../../canvas/view/zoom.ts';
 import { uprightBox } from '../../model/box-around.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { followers, renderSoon } from '../../model/render-queue.ts';
 
 /** Kept free around the component, in pixels; its bar stands above it. On a phone it has all the width. */
@@ -110,8 +112,10 @@ export class FocusController {
   async shareFocusMode(): Promise<void> {
     const board = projectShareURL();
     if (!board) return void display_ActionIndicator('A local file has no link to share');
-    const cid = this.editor.focusComp?.cid;
-    const said = await copyToClipBoard4(board.includes('#') || !cid ? board : `${board}#/focus/${encodeURIComponent(cid)}`).then(
+    const { focusComp, page } = this.editor;
+    // Only the page that opens is searched for the component.
+    const place = writeHash({ focus: focusComp?.cid, page: QZ_PagePool.getPages().size() > 1 ? page?.eid : '' });
+    const said = await copyToClipBoard4(board.includes('#') ? board : board + place).then(
       () => 'Component Focus URL copied to clipboard!',
       (error: Error) => `Failed to copy URL: ${error.message}`,
     );

@@ -10,7 +10,7 @@ export const focus: Feature = {
   isPublic: true,
   parts: { overCanvas: () => qz_main.focusController?.bar() ?? nothing },
   keys: { editing: { Escape: leaveFocus }, viewing: { Escape: leaveFocus } },
-  start(editor) {
+  addressed(editor) {
     const cid = addressPart('focus');
     const component = cid && editor.getComponentByCId(cid);
     if (component) void editor.enterFocusMode(component);

@@ -1,7 +1,10 @@
 import { QZ_ProjectManager } from '#common/managers.ts';
 import { onMessage } from '#common/shell.ts';
+import { readHash } from '#contract/address-hash.ts';
 import { EditorNotices } from '#subjects/notices/EditorNotices.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
+import { followAddress } from '../../canvas/features.ts';
+import { writeAddress } from '../../canvas/view/address.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 
 /** Keeps the record of the open project up to date. What the user may do with it is the room's to say. */
@@ -30,13 +33,19 @@ export async function followProject(editor: EditorController): Promise<void> {
   channel.onJoin(() => void refresh());
   if (channel.sessionID) void refresh();
 
-  const showPage = async ({ pageId, feedbackId }: { pageId: string; feedbackId?: string }) => {
-    const page = QZ_PagePool.getPage(pageId);
-    if (!page || qz_main.SUGGESTMODE) return;
-    await editor.viewPage(page);
-    if (feedbackId) await ((await editor.use('commentController')) ?? (await editor.use('pinController')))?.openThread(feedbackId);
-  };
-  onMessage('show-page', showPage, editor.lifetime);
-  onMessage('show-chat', async () => (await editor.use('textChatController'))?.openTextChatHandler(), editor.lifetime);
+  onMessage('show-place', (hash) => showPlace(editor, hash), editor.lifetime);
   await qz_main.logController?.announceCreatedHere(editor.projectObj);
+}
+
+/** Does what the window would do if it opened with this hash. */
+async function showPlace(editor: EditorController, hash: string): Promise<void> {
+  const { page: eid, ...others } = readHash(hash);
+  const page = eid ? QZ_PagePool.getPage(eid) : editor.page;
+  if (!page || qz_main.SUGGESTMODE) return;
+  // The chat lies beside what is in focus.
+  if (!others.chat) editor.exitFocusMode();
+  await editor.viewPage(page);
+  if (editor.page !== page) return;
+  writeAddress(others);
+  followAddress(editor);
 }

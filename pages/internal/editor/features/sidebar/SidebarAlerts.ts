@@ -6,7 +6,7 @@ import { shell } from '#common/shell.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { closePopovers } from '#common/widgets/popover.ts';
 import { confirm } from '#common/widgets/questions.ts';
-import { pageMark, SharingAlerts } from '#subjects/notices/SharingAlerts.ts';
+import { SharingAlerts, targetOf } from '#subjects/notices/SharingAlerts.ts';
 import { withItem } from '#subjects/workspaces/with-item.ts';
 import type { QZ_WorkspaceSidebarController } from './QZ_WorkspaceSidebarController.ts';
 
@@ -29,18 +29,12 @@ export class SidebarAlerts extends SharingAlerts {
   }
 
   /** Goes to the item, at its page and comment or in its chat; else to its workspace. */
-  async openAlert({ projectid, logtype, logDataObj: { spaceid, feedbackid } }: QZ_LogShared): Promise<void> {
+  async openAlert(alert: QZ_LogShared): Promise<void> {
     const { sidebar } = this;
-    const [id = '', pageId = ''] = (projectid ?? '').split(pageMark);
-    const feedbackId = String(feedbackid ?? '');
-    const isChat = logtype === 'CHAT-INVITE';
-    if (id && id === sidebar.openId) {
-      if (isChat) await shell.sendToWindow(shellWindowId, 'show-chat', null);
-      else if (pageId) await shell.sendToWindow(shellWindowId, 'show-page', { pageId, feedbackId });
-      return;
-    }
-    const page = pageId && `#/page/${encodeURIComponent(pageId)}${feedbackId && `/comment/${encodeURIComponent(feedbackId)}`}`;
-    const open = (project: QZ_Project) => sidebar.leaveWith(() => sidebar.bar.openProject(project, false, isChat ? '#/chat/open' : page));
+    const { id, hash } = targetOf(alert);
+    const { spaceid } = alert.logDataObj;
+    if (id && id === sidebar.openId) return hash ? shell.sendToWindow(shellWindowId, 'show-place', hash) : undefined;
+    const open = (project: QZ_Project) => sidebar.leaveWith(() => sidebar.bar.openProject(project, false, hash));
     const openSpace = () =>
       spaceid && spaceid !== 'default'
         ? sidebar.openSpaceAlert(String(spaceid))
@@ -50,9 +44,10 @@ export class SidebarAlerts extends SharingAlerts {
 
   /** The desktop hears it from the workspace window alone, however many others there are. */
   protected async notifyAlert(alert: QZ_LogShared): Promise<void> {
-    const { creator, creatorName, logMessage, projectid } = alert;
+    const { creator, creatorName, logMessage } = alert;
+    const { id } = targetOf(alert);
     // Whoever looks at the board sees there what others do.
-    const isSeen = projectid?.split(pageMark)[0] === this.sidebar.openId && document.hasFocus();
+    const isSeen = id !== '' && id === this.sidebar.openId && document.hasFocus();
     if (!creator || isSeen) return;
     const body = (new DOMParser().parseFromString(logMessage, 'text/html').body.textContent ?? '').replace(/\s+/g, ' ').trim();
     const open = () => this.open(alert);

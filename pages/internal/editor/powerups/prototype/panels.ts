@@ -8,6 +8,7 @@ import { checkBox, toolButton } from '#common/widgets/controls.ts';
 import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import type { MenuItem } from '#common/widgets/menu.ts';
 import { alert, askText } from '#common/widgets/questions.ts';
+import { writeHash } from '#contract/address-hash.ts';
 import { DEVICES, type DeviceType } from '#contract/powerups/prototype.ts';
 import type { GeneratingRequest } from '../../components/base/GeneratingToolbar.ts';
 import { menuTool, PowerUpPanel, PowerUpToolbar, wideMenuButton } from '../base/PowerUpToolbar.ts';
@@ -61,9 +62,7 @@ const canShare = (prototype: QZ_PrototypeLite_ID): boolean => prototype.isMade &
 
 /** The address under which the board opens with the prototype alone. */
 function share({ cid, editor }: QZ_PrototypeLite_ID): Promise<unknown> {
-  const parts = { ...(editor.page && { page: editor.page.eid }), focus: cid };
-  const path = Object.entries(parts).map(([name, value]) => `/${name}/${encodeURIComponent(value)}`);
-  const address = `${projectShareURL().split('#')[0]}#${path.join('')}`;
+  const address = projectShareURL().split('#')[0] + writeHash({ page: editor.page?.eid, focus: cid });
   const place = qz_main.IDEAMODE ? 'board' : 'project';
   let text = 'Copy';
   const copy = async (dialog: Dialog<void>) => {

@@ -68,6 +68,8 @@ export const pins: Feature<BoardController> = {
     };
     editor.canvas.holder.addEventListener('pointerdown', press, { signal: editor.lifetime });
     editor.canvas.holder.addEventListener('click', click, { signal: editor.lifetime });
+  },
+  addressed() {
     const cid = addressPart('comment');
     if (!cid || qz_main.PUBLIC) return;
     writeAddress({ comment: null });

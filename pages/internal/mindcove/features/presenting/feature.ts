@@ -24,7 +24,10 @@ export const play: Feature<BoardController> = {
   keys: {
     viewing: { Escape: (editor) => editor.PLAYMODE && editor.exitPlayMode() },
   },
-  start: (editor) => editor.applyPlayModeFromURL(),
+  addressed(editor) {
+    editor.focusItemsFromURL();
+    editor.applyPlayModeFromURL();
+  },
 };
 
 /** Whoever wanted to print learns why nothing can be moved. */

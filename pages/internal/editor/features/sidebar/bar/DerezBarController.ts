@@ -67,8 +67,7 @@ export class DerezBarController {
   async openLink(link: MemberLink): Promise<void> {
     const { sidebarController: sidebar } = qz_main;
     if (sidebar) return sidebar.openLink(link);
-    const page = link.pageId && `#/page/${encodeURIComponent(link.pageId)}`;
-    await withItem(link.id, (project) => this.openProject(project, false, page), tellNoProject);
+    await withItem(link.id, (project) => this.openProject(project, false, link.hash), tellNoProject);
   }
 
   /** The user is choosing a project, and may still turn back. */
@@ -92,10 +91,11 @@ export class DerezBarController {
     return this.leaveFor(findAddress, notOpened, whenSure);
   }
 
-  /** Opens a project in another window. If one has it open already, that comes to the front. */
+  /** Opens a project in another window. If one has it open already, that comes to the front, and shows what `hash` names. */
   async openInNewWindow(entry: ProjectEntry, hash = '', fields: Record<string, string> = {}): Promise<boolean> {
     try {
       const open = (await shell.listWindows()).find(({ page }) => new URLSearchParams(page.split('?')[1]).get('project') === entry.id);
+      if (open && hash) await shell.sendToWindow(open.id, 'show-place', hash);
       if (open) await shell.focusWindow(open.id);
       else await shell.openWindow((await QZ_WorkspaceDesktop.addressOf(entry, fields)) + hash, { state: 'maximized' });
       return true;

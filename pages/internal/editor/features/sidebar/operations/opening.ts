@@ -83,7 +83,7 @@ export const projectOpeningOperations = {
     }
     const [project] = this.listing.copiesOf(id);
     // A recent project may have given way to the one that has opened.
-    if (!project && !isOnWay) return void this.openLink({ kind: 'board', id, pageId: '' });
+    if (!project && !isOnWay) return void this.openLink({ kind: 'board', id, hash: '' });
     // While the user goes home or makes a project, nothing else opens.
     if (!project || (isOnWay && !this.opening) || (!isOnWay && id === this.openId)) return;
     const { canRename } = this.listing.rowContext(gid, project);
@@ -163,11 +163,10 @@ export const projectOpeningOperations = {
     return automation !== null || link !== undefined;
   },
 
-  async openLink({ kind, id, pageId }: MemberLink): Promise<void> {
+  async openLink({ kind, id, hash }: MemberLink): Promise<void> {
     if (kind === 'space') return this.openSpaceAlert(id);
-    const page = pageId && `#/page/${encodeURIComponent(pageId)}`;
-    if (id === this.openId) return page ? shell.sendToWindow(shellWindowId, 'show-page', { pageId }) : undefined;
-    await withItem(id, (project) => this.leaveWith(() => this.bar.openProject(project, false, page)), tellNoProject);
+    if (id === this.openId) return hash ? shell.sendToWindow(shellWindowId, 'show-place', hash) : undefined;
+    await withItem(id, (project) => this.leaveWith(() => this.bar.openProject(project, false, hash)), tellNoProject);
   },
 
   /** Goes to the first project of a space. False when it has none, and is only unfolded. */
