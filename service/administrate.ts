@@ -1,9 +1,10 @@
 import { join } from 'node:path';
 import { askService } from './managers/administration/ask-service.ts';
 import { Backups } from './store/Backups.ts';
+import { closeAgain } from './store/close-again.ts';
 import { copySqlite, openSqlite } from './store/sqlite.ts';
 
-const usage = `quazel members                   who has an account
+const usage = `quazel members                   who has an account, or is invited to make one
 quazel close ADDRESS [HEIR]      ends an account and its sign-ins; HEIR gets its spaces and boards
 quazel reopen ADDRESS            lets a closed account in again
 quazel confirm ADDRESS …         says that these addresses belong to whoever has their accounts
@@ -15,6 +16,8 @@ const { QZ_DATA = '' } = process.env;
 try {
   if (!name || name === 'help') console.log(usage);
   else if (name === 'backup') console.log(await backUp());
+  // The installation asks so on the way back from a backup, with the folder of what was there, and whom else to close.
+  else if (name === 'close-again') console.log(closeAgain(QZ_DATA, words.slice(1), words[0]));
   else {
     const answer = await askService(QZ_DATA, [name, ...words]);
     if (!answer) throw new Error('The service does not run. Start it with: systemctl start quazel');

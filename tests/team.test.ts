@@ -295,7 +295,8 @@ test.skipIf(whyNoNetwork)(
       '/etc/caddy/Caddyfile',
       '{\n\temail ada@example.test\n\tservers {\n\t\tprotocols h1 h2\n\t}\n}\nintranet.example.test {\n\trespond "Hello"\n}\n',
     );
-    expect(await install(empty, backup)).toContain('runs at');
+    expect(await install(empty, `${backup} grace@example.test`)).toContain('runs at');
+    expect(await empty.run('quazel members')).not.toContain('grace');
     const sites = await empty.run('caddy adapt --config /etc/caddy/Caddyfile --adapter caddyfile');
     for (const each of ['ada@example.test', 'Hello', '127.0.0.1:8700', 'certificate']) expect(sites).toContain(each);
     const there = `http://localhost:${await other.reach(8700)}/`;
@@ -308,8 +309,12 @@ test.skipIf(whyNoNetwork)(
 
     // On the same server it is the same way.
     await empty.run('rm -r /var/lib/quazel/files');
-    await empty.run(`/opt/quazel/install.sh ${host} /root/${backup}`);
+    const restore = () => empty.run(`/opt/quazel/install.sh ${host} /root/${backup}`);
+    expect(await restore()).toContain('since the backup was made: nobody.');
     expect(await readPicture()).toBe('GIF89a picture');
+    await empty.run('quazel close ada@example.test');
+    expect(await restore()).toContain('since the backup was made: ada@example.test.');
+    expect(await readPicture()).toContain('sign in again');
   },
   600_000,
 );

@@ -1,8 +1,9 @@
 #!/bin/sh
 # install.sh NAME: sets up what lies beside it as the service at https://NAME, or updates it. For Debian and its kin, as root.
-# install.sh NAME BACKUP: the same, with all that a folder of the backups has. It is also the way back on the same server.
+# install.sh NAME BACKUP [ADDRESS …]: the same, with all that a folder of the backups has, but for the accounts of these addresses, which are
+# closed. It is also the way back on the same server.
 set -eu
-name=${1:?"Usage: install.sh boards.example [BACKUP]"}
+name=${1:?"Usage: install.sh boards.example [BACKUP [ADDRESS …]]"}
 name=${name#https://}
 name=${name%/}
 backup=${2:+$(cd "$2" && pwd)}
@@ -69,6 +70,10 @@ if [ -n "$backup" ]; then
   install -d -m 700 -o quazel -g quazel $data
   cp -r "$backup/." $data
   chown -R quazel:quazel $data
+  # Whoever has left since then stays out.
+  shift 2
+  /opt/quazel/quazel.sh close-again "${before:-}" "$@" ||
+    echo "Whoever was closed since the backup was made is let in again: quazel close them anew." >&2
 fi
 
 # A Caddyfile of their own only gets the two lines that import ours, where it can take them.

@@ -73,6 +73,19 @@ testForTeams('a closed account does nothing more, and its boards go on: as they 
   expect(await ask('close', 'nobody@example.com')).toBe('Nobody has an account as nobody@example.com.');
 });
 
+testForTeams('who has only been invited is listed, and closed by the end of that: their mail opens nothing any more', async () => {
+  const ada = await service.signUp('ada@example.com');
+  const guest = 'frank@elsewhere.example';
+  await projects.addCollaborator(ada, await newBoard(ada), guest, 'Editor');
+  const link = `${service.url}invitation?key=${/key=(\S+)/.exec(service.lastMail())?.[1]}`;
+  expect(await ask('members')).toMatch(/^frank@elsewhere.example +invited$/m);
+  expect((await fetch(link)).ok).toBe(true);
+  expect(await ask('close', guest)).toBe(`${guest} has no account, and is no longer invited to make one.`);
+  expect((await fetch(link)).ok).toBe(false);
+  expect(await ask('members')).not.toContain(guest);
+  expect(await ask('close', guest)).toBe(`Nobody has an account as ${guest}.`);
+});
+
 testForTeams('the key with which the members of a team are managed ends with whoever has had it', async () => {
   const ada = await service.signUp('ada.next@example.com');
   const settings = service.manager<QZ_AccountManager>('QZ_AccountManager');

@@ -2,6 +2,7 @@ import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
 import { handOverProjects, handOverSpace, handOverTeam } from '../sharing/handing-over.ts';
+import { isStanding } from '../sharing/Members.ts';
 import { SharedWork } from '../sharing/SharedWork.ts';
 
 type Command = (service: Service, ...words: string[]) => string | Promise<string>;
@@ -19,6 +20,12 @@ export const commands: Record<string, Command> = {
       isActive ? (isVerified ? 'member' : 'not confirmed') : 'closed',
       lastUse ? `here ${new Date(lastUse).toISOString().slice(0, 10)}` : 'signed out',
     ]);
+    // With the link in their mail they can make one at any time.
+    const invited = database.all<{ userid: string }>(
+      `SELECT DISTINCT lower(userid) AS userid FROM invitations
+       WHERE userid NOT IN (SELECT username FROM users) AND (${isStanding('invitedBy')} OR ${isStanding('handedBy')}) ORDER BY userid`,
+    );
+    rows.push(...invited.map(({ userid }) => [userid, '', 'invited', '']));
     const widths = rows.reduce((most, row) => row.map((cell, column) => Math.max(cell.length, most[column] ?? 0)), [0]);
     return rows
       .map((row) =>
@@ -31,6 +38,7 @@ export const commands: Record<string, Command> = {
   },
 
   async close(service, address, heirAddress) {
+    if (address && withdrawInvitations(service, address)) return `${address} has no account, and is no longer invited to make one.`;
     const user = find(service, address);
     const heir = heirAddress === undefined ? undefined : find(service, heirAddress);
     if (heir && (heir.username === user.username || !heir.isActive)) throw new Refusal(`${heir.username} cannot take over what is left.`);
@@ -69,6 +77,14 @@ function find({ accounts }: Service, address = ''): UserRow {
   const user = accounts.find(address);
   if (!user) throw new Refusal(`Nobody has an account as ${address}.`);
   return user;
+}
+
+/**
+ * Whoever has joined and left since a backup was made has no account after the way back, but still the mail that had invited them. False for
+ * who has an account, or is not invited.
+ */
+function withdrawInvitations({ accounts, database }: Service, address: string): boolean {
+  return !accounts.find(address) && database.run('DELETE FROM invitations WHERE userid = ?', address.trim()) > 0;
 }
 
 /** Private boards stay with their owner. */
