@@ -146,7 +146,12 @@ test('a tile that was pasted into another project, or kept in a pack, runs when 
   await projects.create(ada, { id: 'gone', title: 'gone', projectType: 'uidrawing', drawingType: 'mindcove', data: '' });
   const { answer } = await store({ projectId: 'gone', files: { 'index.html': page, 'data.json': '{"names":["Ada"]}' } });
   const { cid, artifactToken: token, artifactPath: path, artifactEntry: entry } = answer;
-  const record = writeArtifactRecord({ ...emptyArtifact, pointer: { cid, token, path, entry, rev: 1, dataRev: 1 } });
+  const state = { photos: [{ image: 'qzlib:photo' }] };
+  const record = writeArtifactRecord({ ...emptyArtifact, pointer: { cid, token, path, entry, rev: 1, dataRev: 1 }, state });
+  await service.upload(ada, 'upload', { project: 'gone', uid: 'photo' }, 'GIF89a picture');
+  const library =
+    "INSERT INTO images (projectid, id, name, creator, createDate, width, height, type) VALUES ('gone', 'photo', '', ?, 0, 1, 1, '')";
+  service.inside.database.run(library, ada.username);
   const data = `<library version="1.0"><component type="QZ_Artifact_ID"><settings><property name="artifactData" type="String">${htmlEncode(record)}</property></settings></component></library>`;
   const packs = service.manager<QZ_PackManager>('QZ_PackManager', ada);
   await service.manager<QZ_WireframeStoreManager>('QZ_WireframeStoreManager', ada).loadCopiedComponents(ada, data, { id: 'second' });
@@ -156,6 +161,8 @@ test('a tile that was pasted into another project, or kept in a pack, runs when 
   const remove = (id: string) => service.inside.database.run('DELETE FROM projects WHERE id = ?', id);
   remove('gone');
   expect(await status()).toBe(200);
+  // What people had put into it came along.
+  expect(service.inside.files.find(`app/lattico/company/${ada.company}/projects/second/images/photo`)).toBeDefined();
   remove('second');
   expect(await status()).toBe(404);
   await packs.loadPackComponent('tile', 'kept___DBPACK', { id: 'third' });

@@ -30,6 +30,8 @@ const encoded = /(%22(?:coverFileID|src|poster|image)%22%3A%22|%22%3A%22(?:http|
 const marker = /((?:&quot;|")icon(?:&quot;|"):(?:&quot;|")(?:http[^<&"]*\/images\/)?)([\w-][\w.-]*)(?=&quot;|")/g;
 /** Board widgets name a picture by its address. */
 const addressed = /(\/lattico\/company\/[^/<"]+\/projects\/[^/<"]+\/images\/)([\w-][\w.-]*)/g;
+/** What people have put into an application is named by what they share there. */
+const shared = /(qzlib(?::|%3A))([\w-][\w.-]*)/g;
 const font = /(<property name="fontType"[^<>]*>)([^<]+\.\w+)(?=<)/g;
 const artifact = /(<property name="artifactData"[^<>]*>)([^<]+)(?=<)/g;
 const prototype = /(<property name="prototypeData"[^<>]*>)([^<]+)(?=<)/g;
@@ -39,7 +41,7 @@ export function findAssets(caller: Caller, data: string): ComponentAssets {
   const namesOf = (pattern: RegExp) => namesIn(data, pattern);
   const artifacts = findArtifacts(caller.service, data);
   const shown = artifacts.flatMap(({ page }) => Array.from(page.matchAll(/"qzlib:([\w-][\w.-]*)"/g), ([, id = '']) => id));
-  const images = findImages(caller, [...new Set([...[picture, otherFile, encoded, marker, addressed].flatMap(namesOf), ...shown])]);
+  const images = findImages(caller, [...new Set([...[picture, otherFile, encoded, marker, addressed, shared].flatMap(namesOf), ...shown])]);
   return { images, fonts: findFonts(caller, namesOf(font)), artifacts };
 }
 
