@@ -4,6 +4,7 @@ import { askTool, mapGently, ThingGone, TokenRefused, ToolUnreachable } from '..
 import { tokenShape } from '../managers/outside-tools/shapes.ts';
 import { Refusal } from '../Refusal.ts';
 import { type AppAdapter, sendOnce } from './AppAdapter.ts';
+import { slackTextOf } from './slack-text.ts';
 
 /** What is read of Slack's answers. */
 export interface SlackMessage {
@@ -166,7 +167,9 @@ export const slack: AppAdapter<{ readonly token: string }> = {
 
   async send({ token }, { config, board, key }) {
     const channel = String(config.channel ?? '');
-    const text = [String(config.note ?? '').trim(), `<${escaped(board.address)}|${escaped(board.title)}>`].filter(Boolean).join('\n');
+    const text = [String(config.note ?? '').trim(), `<${slackTextOf(board.address)}|${slackTextOf(board.title)}>`]
+      .filter(Boolean)
+      .join('\n');
     const metadata = { event_type: ownPost, event_payload: { run: key } };
     const { ts } = await sendOnce(ask<{ ts: string }>(token, 'chat.postMessage', undefined, { channel, text, metadata }));
     const { permalink } = await ask<{ permalink: string }>(token, 'chat.getPermalink', { channel, message_ts: ts }).catch(() => ({
@@ -179,8 +182,6 @@ export const slack: AppAdapter<{ readonly token: string }> = {
 /** Joining, leaving and new topics are no messages of somebody. */
 const isSaid = ({ subtype, metadata }: SlackMessage): boolean =>
   (!subtype || ['bot_message', 'file_share', 'thread_broadcast', 'me_message'].includes(subtype)) && metadata?.event_type !== ownPost;
-
-const escaped = (text: string) => text.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/>/g, '&gt;').replace(/\|/g, '¦');
 
 async function ask<Fields>(token: string, method: string, query: Record<string, string> = {}, body?: object): Promise<Fields & Page> {
   const address = `${process.env.QZ_SLACK_API ?? 'https://slack.com/api'}/${method}?${new URLSearchParams(query)}`;
