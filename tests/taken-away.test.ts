@@ -5,6 +5,7 @@ import type { KanbanBoard } from '#contract/powerups/kanban.ts';
 import { closeWindow } from './harness/close-window.ts';
 import { cutOff } from './harness/cut-off.ts';
 import { Hand } from './harness/Hand.ts';
+import { openDashboard } from './harness/open-dashboard.ts';
 import { openEditor } from './harness/open-project.ts';
 import { openTogether } from './harness/open-together.ts';
 import { typeInField } from './harness/type-in-field.ts';
@@ -177,6 +178,21 @@ test('who may only look from the middle of a comment on has it when they come ba
   const again = await openEditor(second, member, project);
   await again.getByRole('button', { name: 'Show', exact: true }).click();
   expect(await again.getByRole('textbox', { name: 'Words' }).first().inputValue()).toBe('Half a comment');
+});
+
+test('who loses the project in the middle of a comment is offered it on the dashboard', async () => {
+  const { grace, user, project, projects, second, member } = await openTogether('Editor', components);
+  await grace.getByRole('button', { name: 'Comment', exact: true }).click();
+  await grace.getByText('No comments yet').waitFor();
+  await grace.mouse.click(900, 500);
+  await typeInField(grace, 'Half a comment');
+  await projects.removeCollaborator(user, project.id, member.username);
+  await grace.waitForFunction(() => qz_main.rtc?.refusal);
+  await closeWindow(grace);
+  await expect.poll(() => grace.isClosed()).toBe(true);
+  const dashboard = await openDashboard(second, member);
+  await dashboard.getByRole('button', { name: 'Show', exact: true }).click();
+  expect(await dashboard.getByRole('textbox', { name: 'Words' }).inputValue()).toBe('Half a comment');
 });
 
 test('two write in one HTML block, one of them in the panel, in place or in the code dialog, and the words of both are there', async () => {
