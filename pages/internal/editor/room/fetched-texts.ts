@@ -21,7 +21,7 @@ export interface FetchedText {
 export function fetchedTexts(page: QZ_Page, edits: readonly Edit[], before: readonly FetchedText[] = []): FetchedText[] {
   const changes = edits.flatMap((edit) => (edit.cmd === 'changesync' && isProperty(edit.changeobj) ? edit.changeobj : []));
   const firsts = new Map(changes.toReversed().map((change) => [`${change.cid} ${change.propName}`, change]));
-  return [...firsts.values()].flatMap((first) => {
+  return [...firsts.values()].toReversed().flatMap((first) => {
     const { cid, propName } = first;
     const component = page.getComponentByCID(cid);
     const text = component?.e2xml.settings.properties[propName];
