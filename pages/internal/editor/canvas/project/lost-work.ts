@@ -27,6 +27,9 @@ const togetherTime = 600;
 /** What is lost now, by its editor and the reason, until its user is told. */
 const gathering = new WeakMap<EditorController, Map<string, LostWork>>();
 
+/** What its user was told of last. */
+const told = new WeakMap<EditorController, LostWork>();
+
 /**
  * The one way of whatever meets the end of its place or of its right, whoever ends it: it lies in the drawer at once, with all its words,
  * and is offered. `isOfOthers` says whether others have written it, or may have. Answers the id that it has in the drawer.
@@ -92,6 +95,10 @@ class LostWork {
       this.losses = lost;
       void this.keep();
     }
+    // Whoever typed on has the whole of it here.
+    const before = told.get(this.editor);
+    if (before?.losses.every((old) => lost.some((loss) => isLater(loss, old)))) void throwAway(before.id);
+    told.set(this.editor, this);
     const canReturn = this.isOfOthers || this.reason === deletedByOthers;
     if (canReturn && this.editor.EDITOR && lost.some(({ component }) => component))
       notice(this.reason, { action: 'Bring it back', run: () => void this.bringBack(), time: 20_000 });
@@ -147,6 +154,10 @@ class LostWork {
     return components.length > 0 ? copyOf(this.editor, components) : '';
   }
 }
+
+/** Whether one is a later state of the same component. */
+const isLater = ({ component, words }: Loss, old: Loss) =>
+  component !== undefined && component.cid === old.component?.cid && holdsWords(words, old.words);
 
 const componentsOf = (losses: readonly Loss[]) => [...new Set(losses.flatMap(({ component }) => component ?? []))];
 
