@@ -44,7 +44,7 @@ function projectNow(): string {
 }
 
 /** Nobody sees the drawer of a project that has closed itself to its user. */
-const isHomelessNow = () => Boolean(mainNow().rtc?.refusal);
+export const isHomelessNow = (): boolean => Boolean(mainNow().rtc?.refusal);
 
 const mainNow = () => (globalThis.qz_main as QZ_Main | undefined) ?? ({} as Partial<QZ_Main>);
 
@@ -68,7 +68,8 @@ export function keepWhileOpen(thing: Parameters<typeof keep>[0]): Promise<string
 
 /** The user may not open this project any more: what waits there, also for a field, is offered wherever they are. */
 export async function takeFromProject(): Promise<void> {
-  for (const kept of await keptHere()) await keep({ ...kept, isHomeless: true });
+  // What is being written is kept anew by itself.
+  for (const kept of await keptHere()) if (kept.page !== pageId) await keep({ ...kept, isHomeless: true });
 }
 
 /** Deletes something kept, because it is stored elsewhere by now or given up. */

@@ -6,8 +6,8 @@ import { encodeDocument } from '#contract/powerups/document.ts';
 import { openDialog } from '../widgets/dialog.ts';
 import { openPopover, popoverElement } from '../widgets/popover.ts';
 import { isAnythingWaiting, isCutOff, keep, keptHere, letGo } from './drawer.ts';
-import { offerElsewhere, offerKept, showAllKept } from './offer.ts';
-import { followTyping, keepTyped, leaveWords, openDrawer, throwAway, wasStored } from './typing.ts';
+import { offerKept, showAllKept } from './offer.ts';
+import { followTyping, keepTyped, leaveProject, leaveWords, openDrawer, throwAway, wasStored } from './typing.ts';
 
 let window = new AbortController();
 
@@ -252,7 +252,7 @@ test('what was left in a field of a project is offered elsewhere once that has c
   await shown;
   await keepTyped();
   main.rtc.refusal = 'You have no access to this project.';
-  await offerElsewhere();
+  await leaveProject();
   main.editorController.projectObj.id = 'another';
   main.rtc.refusal = '';
   expect((await keptHere()).filter(isCutOff).map(({ words }) => words)).toEqual(['It would turn sooner.']);

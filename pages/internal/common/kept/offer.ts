@@ -4,7 +4,7 @@ import { downloadWithNotice } from '../utils/download.ts';
 import { copyText } from '../widgets/copy-text.ts';
 import { openDialog } from '../widgets/dialog.ts';
 import { notice } from '../widgets/notice.ts';
-import { isCutOff, type KeptWork, takeFromProject } from './drawer.ts';
+import { isCutOff, type KeptWork } from './drawer.ts';
 import { keepTyped, openDrawer, throwAway } from './typing.ts';
 
 /** Offers the user what they were interrupted in here. What they had left themselves waits in its field. */
@@ -15,13 +15,6 @@ export async function offerKept(): Promise<void> {
   if (!newest) return;
   const reason = cutOff.every(({ isOfOthers }) => isOfOthers) ? newest.name : 'What you were writing is still here';
   notice(reason, { action: 'Show', run: () => void showKept(cutOff), time: 20_000 });
-}
-
-/** The same for what the user wrote in a project that closes itself to them. What they had left there has no field any more. */
-export async function offerElsewhere(): Promise<void> {
-  await keepTyped();
-  await takeFromProject();
-  await offerKept();
 }
 
 /** Shows all that waits in the drawer, and what its user was told of by this `id`, however short that is. */

@@ -1,5 +1,5 @@
 import { keyName } from '../utils/key-name.ts';
-import { isRemnant, type KeptWork, keep, keepWhileOpen, keptHere, letGo } from './drawer.ts';
+import { isHomelessNow, isRemnant, type KeptWork, keep, keepWhileOpen, keptHere, letGo, takeFromProject } from './drawer.ts';
 import { fieldWords, fillField, isWritten, mayKeep, placeOf, show, writtenFieldOf } from './fields.ts';
 import { hasGained, holdsWords } from './holds-words.ts';
 
@@ -16,8 +16,9 @@ interface Typed {
   isGoingOn: boolean;
   /** What came last was an undo: what is left of stored words is no work. */
   isUndone: boolean;
-  /** The text as it is stored in the drawer. */
+  /** The text as it is stored in the drawer, and whether its project was closed to the user by then. */
   kept?: string | undefined;
+  isHomeless?: boolean;
   /** The user has done something else since the last letter. */
   isLeft: boolean;
   /** What they did, such as a press on a button, says what becomes of the words. */
@@ -101,12 +102,16 @@ export async function keepTyped(): Promise<void> {
   const kept = [...typed.values()].map((each) => {
     const { id, place, name, first, words } = each;
     if (isNoWork(each)) return forget(each);
-    if (words === each.kept) return undefined;
-    each.kept = words;
+    const isHomeless = isHomelessNow();
+    if (words === each.kept && isHomeless === Boolean(each.isHomeless)) return undefined;
+    Object.assign(each, { kept: words, isHomeless });
     return keepWhileOpen({ id, place, name, first, words });
   });
   await written(Promise.all(kept));
 }
+
+/** The project has closed itself to its user: what waits there, also for a field, is offered wherever they are. */
+export const leaveProject = (): Promise<void> => written(takeFromProject());
 
 /**
  * Keeps words that have lost their place: they are offered to the user until they have them elsewhere, or throw them away. Under the same

@@ -1,3 +1,4 @@
+import { leaveProject } from '#common/kept/typing.ts';
 import { focusedElement, isTextField } from '#common/utils/focus.ts';
 import { endNotice, notice, shownNotice } from '#common/widgets/notice.ts';
 import type { JoinedRight } from '#contract/rooms/room.ts';
@@ -49,6 +50,7 @@ export const roleOperations = {
     // The unsaved work is kept on this machine, in case the user gets their right back.
     void this.editor.keepDrafts();
     if (isTextField(focusedElement())) leaveReadonly(this.editor, reason);
+    void leaveProject();
     this.giveUpWork(this.own.all, reason, true);
     // What is newer than the state to which the service went back is in no other place than its windows.
     if (this.isSetBack) this.offerShown(this.loadedPages, newerThanService, true);
@@ -96,6 +98,6 @@ export const roleOperations = {
     cancelPresses();
     this.editor.clearSelection();
     QZ_ChangeManager.CHANGED(false);
-    void import('#common/kept/offer.ts').then(({ offerElsewhere, offerKept }) => (this.refusal ? offerElsewhere() : offerKept()));
+    void import('#common/kept/offer.ts').then(({ offerKept }) => offerKept());
   },
 } satisfies ThisType<RoomController>;
