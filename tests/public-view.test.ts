@@ -141,6 +141,13 @@ test('a visitor sees changes come, where they look and as long as the link is th
   await editor.getByRole('button', { name: 'Add page', exact: true }).click();
   await typeInField(editor, 'Prices\n');
   await stranger.getByRole('treeitem', { name: 'Prices' }).waitFor();
+  // The link shows less from now on, also to who is there already.
+  await stranger.getByRole('button', { name: 'Comment', exact: true }).click();
+  await stranger.getByText('No comments yet').waitFor();
+  const less = { slug: 'meanwhile', urlview: 'page', key: '', enableExport: false, enableComments: false, enableDocs: true };
+  await projects.savePublicLink(user, project.id, less);
+  await stranger.getByText('“Comment” was switched off for this link.').waitFor();
+  for (const name of ['Comment', 'Export']) await stranger.getByRole('button', { name, exact: true }).waitFor({ state: 'detached' });
   expect(told.join()).toContain('savePage');
   expect(told.join()).not.toMatch(new RegExp(`${user.username}|${user.firstName}`));
 });

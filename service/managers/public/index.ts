@@ -28,7 +28,12 @@ export default {
         const inOrder = [...changed.filter((item) => !isPinned(item)), ...changed.filter(isPinned)];
         return links.publishAll(inOrder) ? 'success' : null;
       }),
-      savePublicLink: inProject('Admin', ({ service }, { id }, { link }) => service.use(PublicLinks).save(id, link)),
+      savePublicLink: inProject('Admin', ({ service }, { id }, { link }) => {
+        const answer = service.use(PublicLinks).save(id, link);
+        // What the link shows comes with the list of pages.
+        service.rooms.visitors.tellSaved(id, { cmd: 'savePage', eid: '' });
+        return answer;
+      }),
       share2: inProject(
         'Admin',
         ({ service }, { id }, { project }) => service.use(PublicLinks).publish('projects', id, project.share, null) === 'success',

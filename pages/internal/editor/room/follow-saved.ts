@@ -1,5 +1,7 @@
 import { io, type Socket } from 'socket.io-client';
 import { QZ_Global } from '#common/QZ_Global.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
+import { notice } from '#common/widgets/notice.ts';
 import { type SavedNews, type VisitorEvents, visitorsPath } from '#contract/rooms/visitors.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
@@ -69,8 +71,21 @@ async function renewPage(editor: EditorController, eid: string): Promise<void> {
 async function renewPages(editor: EditorController): Promise<void> {
   const project = await editor.store?.open();
   if (!project || !editor.projectObj) return;
+  takePermissions(editor, editor.projectObj, project);
   renewTree(editor, project);
   editor.followMasters();
   editor.redraw();
   if (editor.page && !QZ_PagePool.getPage(editor.page.eid)) await editor.viewPage(editor.get1stPage(), true);
+}
+
+/** The owner of a link can change what it shows while somebody looks. */
+function takePermissions(editor: EditorController, shown: QZ_Project, { enableExport, enableComments, enableDocs }: QZ_Project): void {
+  const mode = editor.modes.find((each) => each.isOn(editor));
+  const hadComments = shown.enableComments;
+  Object.assign(shown, { enableExport, enableComments, enableDocs });
+  if (mode && !editor.modes.includes(mode)) {
+    mode.leave(editor);
+    notice(`“${mode.title}” was switched off for this link.`);
+  }
+  if (hadComments !== enableComments) tellFeatures(editor, { cmd: 'addComment' });
 }
