@@ -5,7 +5,7 @@ import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { QZ_Project } from '#common/records/QZ_Project.ts';
 import { shell } from '#common/shell.ts';
 import { holdKeysFor } from '#common/utils/keys.ts';
-import { leaveNotice, notice, showLeftNotice } from '#common/widgets/notice.ts';
+import { endNotice, leaveNotice, notice, showLeftNotice } from '#common/widgets/notice.ts';
 import { alert, confirm } from '#common/widgets/questions.ts';
 import type { MemberLink } from '#contract/member-links.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
@@ -24,6 +24,7 @@ import { type NewProjectChoice, type ProjectEntry, QZ_WorkspaceDesktop } from '#
 import { leaveTrashed, tellLeftTrashed } from '#subjects/workspaces/trash-notice.ts';
 import { tellNoProject, withItem } from '#subjects/workspaces/with-item.ts';
 import { cameFrom, takeSpareKey, writeHandoff } from '../handoff.ts';
+import type { SlimProject } from '../records.ts';
 import type { OutsideEntry } from './open-outside-entry.ts';
 
 declare global {
@@ -32,6 +33,7 @@ declare global {
   }
 }
 
+const notListed = (title: string) => `“${title}” is no longer in your list.`;
 const notOpened = 'The project could not be opened. Check your connection and try again.';
 
 /** How long nobody notices that the window waits, in milliseconds. */
@@ -187,7 +189,13 @@ export class DerezBarController {
   async leaveLostProject(): Promise<void> {
     if (!qz_main.WORKSPACE_WINDOW || this.isLeaving) return;
     const { id = '', title } = this.editor.projectObj ?? {};
-    if ((await this.openHome()) && title && !leaveTrashed(id)) leaveNotice(`“${title}” is no longer in your list.`);
+    if ((await this.openHome()) && title && !leaveTrashed(id)) leaveNotice(notListed(title));
+  }
+
+  /** The project that the window had to leave may be back, as after an undo. */
+  followRows(rows: readonly SlimProject[]): void {
+    const back = rows.find(({ id }) => id === cameFrom());
+    if (back) endNotice(notListed(back.title));
   }
 
   /** When a switch has led to a project that cannot be shown. Once: the project before may fail too. */

@@ -73,6 +73,7 @@ export const sidebarFetchingOperations = {
   /** Another window may have opened projects, too. No row moves away from under a pointer that is about to press it. */
   takeRows(gid: string, rows: SlimProject[]): void {
     const { items } = this.state;
+    this.bar.followRows(rows);
     if (gid !== 'recents') {
       items[gid] = rows;
       return;
