@@ -26,6 +26,8 @@ const operations = () => import('#subjects/workspaces/items.ts');
 export class AtelionProjectController {
   /** The item that the user acts on. */
   selectedProject: QZ_Project | null = null;
+  /** The item whose menu was opened last. */
+  atelionProjectMenuId = '';
   private readonly opening = new Set<string>();
 
   constructor(private readonly atelion: AtelionController) {}

@@ -1,4 +1,5 @@
 import { QZ_Project } from '#common/records/QZ_Project.ts';
+import { closePopovers } from '#common/widgets/popover.ts';
 import type { Notice, NoticeProject } from '#contract/notices/channel.ts';
 import type { Receivers } from '#subjects/notices/NoticeChannel.ts';
 import type { AtelionController } from '../AtelionController.ts';
@@ -52,6 +53,7 @@ export function itemNotices(atelion: AtelionController): Receivers {
     ),
     atelionpowerup_updatepubliclink({ projectId, publicURL }) {
       items.changeItems(({ id }) => id === projectId, { share: Boolean(publicURL), publicURL: String(publicURL ?? '') });
+      if (items.atelionProjectMenuId === projectId) closePopovers();
     },
     atelionproject_move: about((project, { fromSpaceId }) => {
       const from = spaceOf(fromSpaceId);

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
 import { QZ_Project } from '#common/records/QZ_Project.ts';
+import { openMenu } from '#common/widgets/menu.ts';
 import type { Notice } from '#contract/notices/channel.ts';
 import { fakeService } from '#editor/testing/fake-service.ts';
 import { QZ_DashboardRTCController } from '#subjects/notices/QZ_DashboardRTCController.ts';
@@ -107,6 +108,10 @@ test('a pinned power-up takes the link that its window tells of', () => {
   const poll = () => atelion.getAtelion('a')?.projects?.find(({ id }) => id === 'poll');
   channel.send('atelionpowerup_updatepubliclink', { projectId: 'poll', publicURL: 'our-poll', spaceId: 'a' });
   expect(poll()).toMatchObject({ share: true, publicURL: 'our-poll' });
+  const anchor = document.body.appendChild(document.createElement('button'));
+  openMenu(anchor, [{ label: 'Public link…' }]);
+  atelion.projectController.atelionProjectMenuId = 'poll';
   channel.send('atelionpowerup_updatepubliclink', { projectId: 'poll', publicURL: '', spaceId: 'a' });
   expect(poll()).toMatchObject({ share: false, publicURL: '' });
+  expect(anchor.ariaExpanded).toBe('false');
 });

@@ -16,6 +16,7 @@ export function projectItem(project: QZ_Project, mode: 'grid' | 'list', controll
   const open = () => void controller.openProject(project);
   const openOptions = (event: Event) => {
     const anchor = event instanceof MouseEvent && event.type === 'contextmenu' ? event : (event.currentTarget as HTMLElement);
+    controller.atelionProjectMenuId = project.id;
     openMenu(anchor, controller.optionsOf(project));
   };
   const useKey = (event: KeyboardEvent) => {

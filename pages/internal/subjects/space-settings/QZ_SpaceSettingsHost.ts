@@ -4,6 +4,7 @@ import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { tabs } from '#common/widgets/tabs.ts';
+import type { Notice } from '#contract/notices/channel.ts';
 import { longestTitle } from '#contract/records/ProjectRecord.ts';
 import { linkCaps } from '../sharing/links.ts';
 import { mayShare } from '../sharing/open.ts';
@@ -85,6 +86,10 @@ export const QZ_SpaceSettingsHost = {
       body(dialog) {
         if (!link) {
           link = new ProjectLink(words, () => dialog.redraw());
+          // Whoever works on a pinned power-up has changed its link: what the dialog offers is out of date.
+          const follow = ({ cmd, projectId }: Notice) =>
+            cmd === 'atelionpowerup_updatepubliclink' && projectId === board.id && dialog.close();
+          qz_main.dashboardRtcController?.follow(follow, dialog.lifetime);
           // A new link can have its key from the start.
           if (!board.share && linkCaps(board).canEdit) link.openLinkEditor(board);
         }
