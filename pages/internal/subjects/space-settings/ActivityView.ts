@@ -48,11 +48,14 @@ export class ActivityView {
       const { scrollTop, clientHeight, scrollHeight } = currentTarget as Element;
       if (scrollTop + clientHeight + 200 > scrollHeight) void feed.listActivityFromServer();
     };
-    const days = entries.map(({ createDate }) => createDate && dayLabel(createDate));
-    const rows = entries.map((entry, index) => [
-      days[index] && days[index] !== days[index - 1] ? html`<h3 class="qz-group-head">${days[index]}</h3>` : nothing,
-      this.row(entry),
-    ]);
+    let day = '';
+    const rows = entries.map((entry) => {
+      // An entry without a time stands below the day of the one before.
+      const own = entry.createDate ? dayLabel(entry.createDate) : day;
+      const head = own === day ? nothing : html`<h3 class="qz-group-head">${own}</h3>`;
+      day = own;
+      return [head, this.row(entry)];
+    });
     return html`<div class="qz-line">${this.listing.drawFilters(categories)}</div>
       <div class="qz-scroll space-settings-activity" tabindex="0" @scroll=${loadMore}>
         ${rows}${feed.lazyLoadProgress ? busyLine('Loading activity') : errorLine(feed.hasFailed ? 'Activity could not be loaded.' : '')}
