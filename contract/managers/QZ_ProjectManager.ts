@@ -35,7 +35,8 @@ const project = z.object({ id: projectId });
 export const newActivity = z.object({
   id,
   type: text,
-  operation: z.string().max(20_000),
+  /** It may hold the notes of a file, which are as long as 20,000 characters. */
+  operation: z.string().max(21_000),
   label: text,
   action: flag,
   spaceid: spaceId.optional(),

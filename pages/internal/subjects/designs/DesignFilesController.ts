@@ -105,7 +105,7 @@ export class DesignFilesController extends OpenItem<DesignFileRecord> {
       QZ_DesignFileManager.updateNotes(user, project.spaceId, version),
       () => ({
         designFileVersion: plain(version),
-        activity: this.record(['update', project.id, 'notes', notes.slice(0, 1000)]),
+        activity: this.record(['update', project.id, 'notes', notes]),
       }),
     );
     if (isSaved) return;
