@@ -147,7 +147,7 @@ test('a cell of ten thousand rows is written, seen by others and taken back with
     cols: 3,
   });
   const sent: Change[] = [];
-  Object.assign(qz_main, { rtc: { changeSync: (change: Change) => sent.push(change) } });
+  Object.assign(qz_main, { rtc: { isKept: () => true, changeSync: (change: Change) => sent.push(change) } });
   const write = (value: string) => {
     spreadsheet.change('setcells', { values: { A2: value } });
     return expect.poll(() => cell('C1').textContent).toBe(String(99_990_000 - 2 + 2 * Number(value)));
