@@ -8,6 +8,7 @@ import { answer, inProject, inProjectOrPublic, type Manager } from '../../base/m
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { reachesRole } from '../../store/members.ts';
+import { pageForVisitors } from '../pins/for-visitors.ts';
 import { Comments, commentTables } from './Comments.ts';
 import { addAsVisitor, shownToVisitors, visitorsHaveComments } from './visitors.ts';
 
@@ -65,9 +66,9 @@ export default {
         ({ service }, project, { feedback }) => service.use(Comments).design(project, feedback.id),
         (service, project, { feedback }) => {
           const comment = service.use(Comments).find(project, feedback.id);
-          return comment && visitorsHaveComments(service, project, comment.pageid)
-            ? service.use(Comments).design(project, comment.id)
-            : null;
+          const design =
+            comment && visitorsHaveComments(service, project, comment.pageid) ? service.use(Comments).design(project, comment.id) : null;
+          return design && pageForVisitors(project, design);
         },
       ),
     }),

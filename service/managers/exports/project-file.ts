@@ -27,7 +27,7 @@ export async function collectProject(
     'SELECT id, name, data, thumbnail FROM savedComponents WHERE projectid = ? ORDER BY sort, rowid',
     project.id,
   );
-  const symbols = visit ? namedIn(pages, all) : all;
+  const symbols = visit ? namedIn(pages, all).map((each) => ({ ...each, data: pageForVisitors(visit, each.data) })) : all;
   return [
     ...texts(service, project),
     ...pages.map(({ eid, data }): Entry => [`pages/${eid}.xml`, visit ? pageForVisitors(visit, data) : data]),

@@ -5,6 +5,7 @@ import { answer, inProject, inProjectOrPublic, signedIn } from '../../base/manag
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { reachesRole } from '../../store/members.ts';
+import { pageForVisitors } from '../pins/for-visitors.ts';
 import { TeamMembers } from '../sharing/TeamMembers.ts';
 import { allowedAssets, assetFiles, copyAssets, findAssets, giveAssets, loadSaved, readAssets } from './assets.ts';
 import { type Pack, Packs, packFolder, packIconPath, shelfOf, symbolsOf } from './Packs.ts';
@@ -152,7 +153,8 @@ export const packCalls = answer(QZ_PackManager, {
 
   loadSymbols: inProjectOrPublic(
     ({ service }, { id }, { ids }) => findSymbols(service, id, ids),
-    (service, { id }, { ids }) => findSymbols(service, id, ids),
+    (service, project, { ids }) =>
+      findSymbols(service, project.id, ids).map((each) => ({ ...each, data: pageForVisitors(project, each.data) })),
   ),
 
   saveFilter: changing((_packs, pack, { filter }, { database }) =>

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { decodeMarkup } from '#contract/markup.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
 import { writeProperty } from '#contract/saved-property.ts';
 import { pageForVisitors } from './for-visitors.ts';
 
@@ -21,9 +23,49 @@ test('visitors get no comments of the team unless the link allows them, and neve
   expect(pageForVisitors({ enableComments: true }, page)).toContain(comment);
 });
 
+test('visitors read neither what the team says on its cards nor anybody’s address', () => {
+  const ada = 'ada@example.com';
+  const card = {
+    id: 'offer',
+    title: 'Write to hello@client.example',
+    assignees: [{ name: 'Ada', email: ada, id: ada }],
+    comments: [{ id: 'one', text: 'Never pays', author: 'Ada', authorEmail: ada }],
+  };
+  const cols = [
+    { id: 'who', name: 'Who', type: 'person' },
+    { id: 'votes', name: 'Votes', type: 'votes' },
+    { id: 'to', name: 'To', type: 'text' },
+  ];
+  const properties = {
+    kanbanData: encodeDocument({ columns: [{ id: 'todo', cards: [card] }] }),
+    storyboardData: encodeDocument({ scenes: [{ frames: [card] }] }),
+    tableData: JSON.stringify({
+      cols,
+      rows: [{ id: 'row', cells: { who: ada, votes: [ada, 'g@example.com'], to: 'hello@client.example' } }],
+    }),
+    votesJson: JSON.stringify({ cake: [ada, 'g@example.com'], tea: [ada] }),
+    spinsJson: JSON.stringify({ 0: [{ userId: ada, userName: 'Ada', timestamp: 1 }] }),
+    ideasJson: JSON.stringify({ ideas: [{ id: 'cake', text: 'Cake \ud800', submitterId: ada, submitterName: 'Ada' }] }),
+    historyJson: JSON.stringify([{ prompt: 'An offer for who never pays', userId: ada }]),
+    ownerUserId: ada,
+  };
+  const page = Object.entries(properties).map(([name, value]) => writeProperty(name, value));
+  const read = decodeURIComponent(decodeMarkup(pageForVisitors({ enableComments: true }, page.join(''))));
+  expect(read).not.toMatch(/@example|[Nn]ever pays/);
+  for (const kept of ['"hello@client.example"', 'Write to hello@client', '"who":"ada"', '"cake":["0","1"],"tea":["0"]', 'Cake \\ud800'])
+    expect(read).toContain(kept);
+});
+
 test('a page that was written to be slow is read once', () => {
   const start = process.cpuUsage();
-  const unfinished = ['<component<d', '<component type="QZ_CommentComp" ', '<property<p', '<property name="reactionJson"', '<property '];
+  const unfinished = [
+    '<component<d',
+    '<component type="QZ_CommentComp" ',
+    '<property<p',
+    '<property name="reactionJson"',
+    '<property name="kanbanData">{',
+    '<property ',
+  ];
   for (const part of unfinished) pageForVisitors({ enableComments: false }, part.repeat(200_000));
   // Not by the clock: other programs may be at work.
   expect(process.cpuUsage(start).user / 1000).toBeLessThan(5000);

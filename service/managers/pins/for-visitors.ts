@@ -1,7 +1,13 @@
-import { decodeMarkup, htmlEncode } from '#contract/markup.ts';
+import { decodeMarkup } from '#contract/markup.ts';
+import { parsedJSON } from '#contract/plain-data.ts';
+import { writeProperty } from '#contract/saved-property.ts';
 import type { VisitedProject } from '../../store/PublicLinks.ts';
+import { readForVisitors } from './read-for-visitors.ts';
 
-/** The text of a page as visitors get it: with the pinned comments of the team only where the link allows comments, and nobody behind a reaction. */
+/**
+ * The text of a page or symbol as visitors get it: with the pinned comments of the team only where the link allows comments, and without
+ * what the team says on its cards and tasks, what it has asked of the AI, and anybody's address.
+ */
 export function pageForVisitors({ enableComments }: Pick<VisitedProject, 'enableComments'>, data: string): string {
   const shown = enableComments
     ? data
@@ -9,9 +15,17 @@ export function pageForVisitors({ enableComments }: Pick<VisitedProject, 'enable
         .split(/(?=<component\b)/)
         .map(withoutThread)
         .join('');
-  return shown.replace(property, (whole, start: string, json: string) =>
-    /\bname="reactionJson"/.test(start) ? start + htmlEncode(anonymous(decodeMarkup(json))) : whole,
-  );
+  return shown.replace(property, (whole, start: string, text: string) => {
+    const [, name = ''] = /\bname="(\w+)"/.exec(start) ?? [];
+    const read = Object.hasOwn(readForVisitors, name) && readForVisitors[name];
+    if (!read || !text) return whole;
+    return writeProperty(name, read(textOf(start, text))).slice(0, -'</property>'.length);
+  });
+}
+
+function textOf(start: string, text: string): string {
+  const value = decodeMarkup(text);
+  return start.includes(' escaped="true"') ? String(parsedJSON(`"${value}"`)) : value;
 }
 
 const thread = /^<component\b[^<>]*\btype="QZ_(?:Comment|AudioComment|VideoComment)Comp"/;
@@ -26,13 +40,3 @@ function withoutThread(part: string): string {
 
 /** No tag is looked at twice, whatever the page says: it answers strangers. */
 const property = /(<property\b[^<>]*>)([^<]*)/g;
-
-/** The reactions without their authors: as many as there are, each by somebody else. */
-function anonymous(json: string): string {
-  try {
-    const { cid, reactions } = JSON.parse(json);
-    return JSON.stringify({ cid, reactions: reactions?.map(({ id }: { id: string }, index: number) => ({ id, username: String(index) })) });
-  } catch {
-    return '{}';
-  }
-}
