@@ -65,6 +65,12 @@ test('a link leads members and visitors to the one section that it names, and me
   await names.fill(link('Next', '#/focus/one-b'));
   await expect.poll(() => shown(workspace)).toBe('Next false one-b');
   await photograph(workspace, 'focus');
+  // The automations lie over the board, and give it back.
+  await workspace.getByRole('button', { name: 'Automations', exact: true }).click();
+  await workspace.locator('#qzAutomations').waitFor();
+  await names.fill(link('Next', '#/focus/one-a'));
+  await expect.poll(() => shown(workspace)).toBe('Next false one-a');
+  expect(await workspace.evaluate(() => qz_main.qz_automationsHost?.isShown)).toBe(false);
   await names.fill(link('Last', '&mode=play'));
   await expect.poll(() => shown(workspace)).toBe('Last true ');
   await names.fill(link('Next', '#/focus/two-a/page/two'));

@@ -39,7 +39,10 @@ export class Addresses {
   }
 
   /** Back to the entry of the board. */
-  leave(): void {
-    if (this.depth > 0) history.go(-this.depth);
+  async leave(): Promise<void> {
+    if (this.depth === 0) return;
+    const back = new Promise((resolve) => addEventListener('popstate', resolve, { once: true }));
+    history.go(-this.depth);
+    await back;
   }
 }

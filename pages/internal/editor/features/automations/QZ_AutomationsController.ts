@@ -143,12 +143,14 @@ export class QZ_AutomationsController {
     }, true);
   }
 
-  /** Gives the board back, also in the history. */
-  close(): void {
-    void this.leave(() => {
+  /** Gives the board back, also in the history. Ends once it has the address again, or the user stays. */
+  async close(): Promise<void> {
+    let back: Promise<unknown> | undefined;
+    await this.leave(() => {
       this.hide();
-      this.addresses.leave();
+      back = this.addresses.leave();
     });
+    await back;
   }
 
   private hide(): void {

@@ -42,6 +42,9 @@ async function showPlace(editor: EditorController, hash: string): Promise<void> 
   const { page: eid, ...others } = readHash(hash);
   const page = eid ? QZ_PagePool.getPage(eid) : editor.page;
   if (!page || qz_main.SUGGESTMODE) return;
+  // They lie over the page and have the address, and the user may stay there.
+  await qz_main.qz_automationsHost?.close();
+  if (qz_main.qz_automationsHost?.isShown) return;
   // The chat lies beside what is in focus.
   if (!others.chat) editor.exitFocusMode();
   await editor.viewPage(page);
