@@ -22,6 +22,7 @@ export const windowOperations: Implementation<WindowOperations> = {
   getWindowBounds: (asker, id) => find(asker, id).bounds(),
   setWindowBounds: (asker, bounds, id) => find(asker, id).setBounds(bounds),
   sendToWindow: ({ shell }, id, name, value) => shell.bridge.tell(name, value, id),
+  hideApplications: ({ shell }, hidden) => shell.hideApplications(hidden),
   takePicture: async (asker, id, part) => (await (await findToLookAt(asker, id)).takePicture(part)).bytes,
   printToPdf: async (asker, options, id) => (await findToLookAt(asker, id)).printToPdf(options),
   openInSystemBrowser: (_asker, address) => openInSystemBrowser(address),

@@ -39,6 +39,10 @@ export class Browser extends EventEmitter {
     return this.running.protocol.browser;
   }
 
+  get processId(): number | undefined {
+    return this.running.process.pid;
+  }
+
   async open(page: string, options: WindowOptions = {}): Promise<AppWindow> {
     const ticket = randomUUID();
     const address = this.server.gateAddress(ticket, page);

@@ -2,7 +2,7 @@ import { EventEmitter } from 'node:events';
 import { constants, setPriority } from 'node:os';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { MainMessages } from '#contract/main/main-messages.ts';
-import type { WindowOptions } from '#contract/main/windows.ts';
+import type { Hidden, WindowOptions } from '#contract/main/windows.ts';
 import type { AppWindow } from './app-window.ts';
 import { type Operate, PageBridge } from './bridge.ts';
 import { Browser } from './browser.ts';
@@ -11,6 +11,7 @@ import { Dialogs } from './dialogs.ts';
 import { receiveDownloads } from './downloads.ts';
 import { type FirstBrowser, firstTicket, inFolder, type ShellSettings } from './first-browser.ts';
 import { HiddenBrowser } from './HiddenBrowser.ts';
+import { hideApplications } from './hide-applications.ts';
 import { openInSystemBrowser } from './open-in-system-browser.ts';
 import type { PageServer } from './page-server.ts';
 import { findUserFolder } from './user-folders.ts';
@@ -116,6 +117,10 @@ export class Shell extends EventEmitter {
   async putWorkAside(): Promise<void> {
     const asked = this.windows.map((window) => window.isHidden || window.evaluate('globalThis.qz_main?.putAside?.()'));
     await Promise.race([Promise.allSettled(asked), wait(patience, undefined, { ref: false })]);
+  }
+
+  hideApplications(hidden: Hidden): Promise<void> {
+    return hideApplications(hidden, this.browsers[0]?.processId);
   }
 
   async quit(): Promise<void> {

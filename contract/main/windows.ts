@@ -22,6 +22,9 @@ export interface WindowDescription {
   title: string;
 }
 
+/** The applications that are to be out of sight: this one, all others, or none. */
+export type Hidden = 'own' | 'others' | 'none';
+
 /** What pages can do with windows. Without a window id a call is about the window that asks. */
 export interface WindowOperations {
   /** Opens one of our pages, as `editor.html?id=4`, and answers the id of its window. */
@@ -43,6 +46,8 @@ export interface WindowOperations {
   getWindowBounds(windowId?: string): Promise<WindowBounds & { state: WindowState }>;
   setWindowBounds(bounds: Partial<WindowBounds> & { state?: WindowState }, windowId?: string): Promise<void>;
   sendToWindow<Name extends keyof MainMessages>(windowId: string, name: Name, value: MainMessages[Name]): Promise<void>;
+  /** Only on macOS. */
+  hideApplications(hidden: Hidden): Promise<void>;
   /** A PNG picture of what the window shows, or of one part of its page. */
   takePicture(windowId?: string, part?: WindowBounds): Promise<Uint8Array<ArrayBuffer>>;
   printToPdf(options?: PdfOptions, windowId?: string): Promise<Uint8Array<ArrayBuffer>>;

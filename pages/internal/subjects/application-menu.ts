@@ -1,5 +1,6 @@
 import { html, type TemplateResult } from 'lit';
 import { type IconName, icon } from '#common/icons.ts';
+import { tellProblem } from '#common/problems.ts';
 import { shared, shell } from '#common/shell.ts';
 import { IsMacPlatform } from '#common/utils/platform.ts';
 import { type MenuItem, openMenu } from '#common/widgets/menu.ts';
@@ -79,11 +80,15 @@ const windowsMenu: TopMenu = {
   },
 };
 
-/** Services and hiding are in the system's own bar, which belongs to the browser that shows the windows. */
+/** Services are in the system's own bar alone, as only the system can fill their menu. */
 const macMenu: TopMenu = {
   label: 'Quazel',
   items: () => [
     { label: 'About', run: () => void alert('Quazel', { detail: `Version ${shared.qzota.codeVersion ?? shared.release.version}` }) },
+    'line',
+    { label: 'Hide', run: () => shell.hideApplications('own').catch(tellProblem) },
+    { label: 'Hide Others', run: () => shell.hideApplications('others').catch(tellProblem) },
+    { label: 'Show All', run: () => shell.hideApplications('none').catch(tellProblem) },
     'line',
     { label: 'Quit', run: () => void shell.closeAllWindows() },
   ],
