@@ -4,7 +4,7 @@ import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import type { Caller } from '../base/Caller.ts';
 import type { Service } from '../Service.ts';
 import type { UserRow } from '../store/Accounts.ts';
-import { type Database, type Tables, userColumn } from '../store/Database.ts';
+import { authorColumn, type Database, type Tables, userColumn } from '../store/Database.ts';
 import { reachesRole } from '../store/members.ts';
 import { Subject } from './Subject.ts';
 
@@ -55,8 +55,8 @@ export class Activities {
 
   add(activity: ActivityRecord): void {
     this.database.run(
-      `INSERT INTO activities (id, spaceid, projectid, creator, createDate, type, operation, label, action, projectType, thumb)
-       VALUES ($id, nullif($spaceid, 'default'), $projectid, $creator, $createDate, $type, $operation, $label, $action, $projectType, $thumb)
+      `INSERT INTO activities (id, spaceid, projectid, creator, creatorName, createDate, type, operation, label, action, projectType, thumb)
+       VALUES ($id, nullif($spaceid, 'default'), $projectid, $creator, $creatorName, $createDate, $type, $operation, $label, $action, $projectType, $thumb)
        ON CONFLICT DO NOTHING`,
       { ...activity, createDate: Number(activity.createDate), action: Number(activity.action) },
     );
@@ -74,11 +74,12 @@ export class Activities {
 
   private select(condition: string, place: { spaceid: string; clientid: string }, values: object): ActivityRecord[] {
     const rows = this.database.all<Omit<ActivityRecord, 'createDate' | 'action'> & { createDate: number; action: number }>(
-      `SELECT id, projectid, creator, entries.createDate, type, operation, name AS label, action, projectType, thumb,
-         trim(firstName || ' ' || lastName) AS creatorName
-       FROM (SELECT activities.rowid AS place, *, ${presentName} AS name FROM activities) AS entries JOIN users ON username = creator
+      `SELECT id, projectid, coalesce(creator, '') AS creator, entries.createDate, type, operation, name AS label, action, projectType, thumb,
+         coalesce(trim(firstName || ' ' || lastName), formerName) AS creatorName
+       FROM (SELECT activities.rowid AS place, *, creatorName AS formerName, ${presentName} AS name FROM activities) AS entries
+         LEFT JOIN users ON username = creator
        WHERE ${condition} AND $category IN ('all', type)
-         AND isFound(name || char(10) || creatorName || char(10) || creator, $search)
+         AND isFound(concat_ws(char(10), name, coalesce(firstName || ' ' || lastName, formerName), creator), $search)
        ORDER BY place DESC LIMIT min($limit, 200) OFFSET $start`,
       { ...values, ...place },
     );
@@ -109,6 +110,33 @@ export const activityTables: Tables = {
     CREATE INDEX activitiesOfSpace ON activities (spaceid, createDate);
     CREATE INDEX activitiesOfProject ON activities (projectid);
     -- The feed of a workspace outlives its items.
+    CREATE TRIGGER activitiesOfDeletedProject AFTER DELETE ON projects BEGIN
+      DELETE FROM activities WHERE projectid = old.id AND spaceid IS NULL;
+    END;`,
+  'activities stay without who did them': `
+    CREATE TABLE keptActivities (
+      id TEXT PRIMARY KEY,
+      spaceid TEXT REFERENCES spaces (id) ON DELETE CASCADE,
+      projectid TEXT NOT NULL,
+      creator ${authorColumn},
+      creatorName TEXT NOT NULL,
+      createDate INTEGER NOT NULL,
+      type TEXT NOT NULL,
+      operation TEXT NOT NULL,
+      label TEXT NOT NULL,
+      action INTEGER NOT NULL,
+      projectType TEXT NOT NULL,
+      thumb TEXT NOT NULL
+    );
+    INSERT INTO keptActivities
+      SELECT id, spaceid, projectid, creator, trim(firstName || ' ' || lastName), activities.createDate, activities.type, operation, label, action,
+        projectType, thumb
+      FROM activities JOIN users ON username = creator ORDER BY activities.rowid;
+    DROP TRIGGER activitiesOfDeletedProject;
+    DROP TABLE activities;
+    ALTER TABLE keptActivities RENAME TO activities;
+    CREATE INDEX activitiesOfSpace ON activities (spaceid, createDate);
+    CREATE INDEX activitiesOfProject ON activities (projectid);
     CREATE TRIGGER activitiesOfDeletedProject AFTER DELETE ON projects BEGIN
       DELETE FROM activities WHERE projectid = old.id AND spaceid IS NULL;
     END;`,

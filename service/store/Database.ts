@@ -17,6 +17,9 @@ export type Tables = Record<string, string>;
 /** The row follows an account that gets another address, and goes with one that is deleted. */
 export const userColumn = 'TEXT NOT NULL COLLATE NOCASE REFERENCES users (username) ON UPDATE CASCADE ON DELETE CASCADE';
 
+/** What somebody has said or done among others stays when they have no account any more. */
+export const authorColumn = 'TEXT COLLATE NOCASE REFERENCES users (username) ON UPDATE CASCADE ON DELETE SET NULL';
+
 export interface DatabaseOptions {
   tables: Tables[];
   /** SQL that puts the rows of a mended database or of a copy in order: what they refer to, or others know of them, may be lost. */

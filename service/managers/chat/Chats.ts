@@ -1,19 +1,21 @@
 import type { ChatHistory, ChatMessage } from '#contract/rooms/chat.ts';
 import type { Service } from '../../Service.ts';
-import { type Database, type Tables, userColumn } from '../../store/Database.ts';
+import { authorColumn, type Database, type Tables, userColumn } from '../../store/Database.ts';
 
 const pageSize = 50;
 
 interface Row {
   seq: number;
   id: string;
-  creator: string;
+  /** None of who has no account any more. */
+  creator: string | null;
   creatorFirstName: string;
   createDate: number;
   content: string;
 }
 
-const selection = 'SELECT chatMessages.*, firstName AS creatorFirstName FROM chatMessages JOIN users ON username = creator';
+const selection = `SELECT chatMessages.*, coalesce(firstName, creatorName) AS creatorFirstName
+  FROM chatMessages LEFT JOIN users ON username = creator`;
 
 /** The messages of the team chats, in the order in which they came. */
 export class Chats {
@@ -23,12 +25,13 @@ export class Chats {
     this.database = database;
   }
 
-  add(projectId: string, { id, creator, creatorFirstName: _, createDate, ...content }: ChatMessage): void {
+  add(projectId: string, { id, creator, creatorFirstName, createDate, ...content }: ChatMessage): void {
     this.database.run(
-      'INSERT INTO chatMessages (projectid, id, creator, createDate, content) VALUES (?, ?, ?, ?, ?)',
+      'INSERT INTO chatMessages (projectid, id, creator, creatorName, createDate, content) VALUES (?, ?, ?, ?, ?, ?)',
       projectId,
       id,
       creator,
+      creatorFirstName,
       Date.parse(createDate),
       JSON.stringify(content),
     );
@@ -55,7 +58,7 @@ export class Chats {
 /** An answer of Veka's is kept with whoever asked for it. */
 function messageOf({ id, creator, creatorFirstName, createDate, content }: Row): ChatMessage {
   const message = JSON.parse(content) as ChatMessage;
-  const author = message.halvoro ? vekaAuthor : { creator, creatorFirstName };
+  const author = message.halvoro ? vekaAuthor : { creator: creator ?? '', creatorFirstName };
   return { ...message, ...author, id, createDate: new Date(createDate).toISOString() };
 }
 
@@ -72,5 +75,21 @@ export const chatTables: Tables = {
       content TEXT NOT NULL,
       UNIQUE (projectid, id)
     );
+    CREATE INDEX chatOfProject ON chatMessages (projectid, seq);`,
+  'messages of chats stay without their author': `
+    CREATE TABLE keptChat (
+      seq INTEGER PRIMARY KEY AUTOINCREMENT,
+      projectid TEXT NOT NULL REFERENCES projects (id) ON DELETE CASCADE,
+      id TEXT NOT NULL,
+      creator ${authorColumn},
+      creatorName TEXT NOT NULL,
+      createDate INTEGER NOT NULL,
+      content TEXT NOT NULL,
+      UNIQUE (projectid, id)
+    );
+    INSERT INTO keptChat SELECT seq, projectid, id, creator, firstName, chatMessages.createDate, content
+      FROM chatMessages JOIN users ON username = creator;
+    DROP TABLE chatMessages;
+    ALTER TABLE keptChat RENAME TO chatMessages;
     CREATE INDEX chatOfProject ON chatMessages (projectid, seq);`,
 };

@@ -3,7 +3,7 @@ import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
-import { type Tables, userColumn } from '../../store/Database.ts';
+import { authorColumn, type Tables, userColumn } from '../../store/Database.ts';
 import { projectFolder } from '../../store/Files.ts';
 
 type MessageRow = Omit<MessageRecord, 'createDate' | 'isparent'> & { createDate: number; designfileversionid: string; marker: string };
@@ -18,9 +18,10 @@ export class Markers {
   /** The oldest first. */
   list(project: ProjectRecord): MarkerRecord[] {
     const rows = this.service.database.all<MessageRow>(
-      `SELECT designMessages.id, markerid, creator, trim(firstName || ' ' || lastName) AS creatorName, message, designMessages.createDate,
+      `SELECT designMessages.id, markerid, coalesce(creator, '') AS creator,
+         coalesce(trim(firstName || ' ' || lastName), creatorName) AS creatorName, message, designMessages.createDate,
          versionid AS designfileversionid, marker
-       FROM designMarkers JOIN designMessages ON markerid = designMarkers.id JOIN users ON username = creator
+       FROM designMarkers JOIN designMessages ON markerid = designMarkers.id LEFT JOIN users ON username = creator
        WHERE projectid = ? ORDER BY designMessages.rowid`,
       project.id,
     );
@@ -56,9 +57,16 @@ export class Markers {
     });
   }
 
-  reply(markerId: string, { username }: UserRow, { id, message }: Written): void {
-    const sql = 'INSERT INTO designMessages (id, markerid, creator, message, createDate) VALUES (?, ?, ?, ?, ?) ON CONFLICT DO NOTHING';
-    this.service.database.run(sql, id, markerId, username, message, Date.now());
+  reply(markerId: string, { username, firstName, lastName }: UserRow, { id, message }: Written): void {
+    this.service.database.run(
+      `INSERT INTO designMessages (id, markerid, creator, creatorName, message, createDate) VALUES (?, ?, ?, ?, ?, ?) ON CONFLICT DO NOTHING`,
+      id,
+      markerId,
+      username,
+      `${firstName} ${lastName}`.trim(),
+      message,
+      Date.now(),
+    );
   }
 
   move(id: string, marker: string): void {
@@ -103,5 +111,20 @@ export const markerTables: Tables = {
       message TEXT NOT NULL,
       createDate INTEGER NOT NULL
     );
+    CREATE INDEX messagesOfMarker ON designMessages (markerid);`,
+  'comments on files stay without their author': `
+    CREATE TABLE keptMessages (
+      id TEXT PRIMARY KEY,
+      markerid TEXT NOT NULL REFERENCES designMarkers (id) ON DELETE CASCADE,
+      creator ${authorColumn},
+      creatorName TEXT NOT NULL,
+      message TEXT NOT NULL,
+      createDate INTEGER NOT NULL
+    );
+    INSERT INTO keptMessages
+      SELECT id, markerid, creator, trim(firstName || ' ' || lastName), message, designMessages.createDate
+      FROM designMessages JOIN users ON username = creator ORDER BY designMessages.rowid;
+    DROP TABLE designMessages;
+    ALTER TABLE keptMessages RENAME TO designMessages;
     CREATE INDEX messagesOfMarker ON designMessages (markerid);`,
 };

@@ -19,7 +19,7 @@ export function bringThreads(caller: Caller, copy: string, projectId: string): v
     const sql = `SELECT * FROM ${table} WHERE projectid IN (${visible}) AND projectid <> $project AND ${id} IN (SELECT value FROM json_each($ids))`;
     return withFolders(caller, database.all<Row>(sql, { user: user.username, project: project.id, ids }));
   };
-  type Entry = Record<'projectid' | 'id' | 'creator' | 'entry', string>;
+  type Entry = Record<'projectid' | 'id' | 'entry', string> & { creator: string | null };
   type Recording = Record<'projectid' | 'commentid' | 'pageid' | 'cid', string>;
   database.transaction(() => {
     for (const { id, creator, entry } of find<Entry>('pinEntries', 'id')) {

@@ -9,7 +9,7 @@ import type { Caller } from '../../base/Caller.ts';
 import { answer, inProject, inProjectOrPublic, type Manager } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
-import { userColumn } from '../../store/Database.ts';
+import { authorColumn, userColumn } from '../../store/Database.ts';
 import { type FoundPin, findPin, readPinnedPage } from './find-pin.ts';
 
 /**
@@ -26,6 +26,17 @@ export default {
         entry TEXT NOT NULL,
         PRIMARY KEY (projectid, id)
       );`,
+    'the service vouches for who has no account any more': `
+      CREATE TABLE keptEntries (
+        projectid TEXT NOT NULL REFERENCES projects (id) ON DELETE CASCADE,
+        id TEXT NOT NULL,
+        creator ${authorColumn},
+        entry TEXT NOT NULL,
+        PRIMARY KEY (projectid, id)
+      );
+      INSERT INTO keptEntries SELECT projectid, id, creator, entry FROM pinEntries ORDER BY rowid;
+      DROP TABLE pinEntries;
+      ALTER TABLE keptEntries RENAME TO pinEntries;`,
   },
   calls: {
     QZ_FeedbackManager: answer(QZ_FeedbackManager, {

@@ -1,7 +1,10 @@
+import sharp from 'sharp';
 import { afterAll, expect, test } from 'vitest';
 import type { QZ_AccountManager } from '#contract/managers/QZ_AccountManager.ts';
 import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
 import type { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareManager.ts';
+import type { QZ_DesignFileManager } from '#contract/managers/QZ_DesignFileManager.ts';
+import type { QZ_FeedbackManager } from '#contract/managers/QZ_FeedbackManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { QZ_TeamManager } from '#contract/managers/QZ_TeamManager.ts';
 import type { Role } from '#contract/records/ProjectRecord.ts';
@@ -9,6 +12,7 @@ import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { Alerts } from '../../notices/Alerts.ts';
 import { startTestService } from '../../startTestService.ts';
 import type { UserRow } from '../../store/Accounts.ts';
+import { Chats } from '../chat/Chats.ts';
 
 const service = await startTestService();
 afterAll(() => service.close());
@@ -92,6 +96,39 @@ test('who deletes their account leaves the team what it works on, and takes alon
   expect(
     database.all("SELECT id FROM spaces WHERE id IN ('Client', 'Trashed', 'Own') UNION SELECT id FROM projects WHERE id = 'Diary'"),
   ).toEqual([]);
+});
+
+test('what somebody has said and done in a team stays when they have no account any more, under their name', async () => {
+  const [noor, olaf] = [await signUp('noor'), await signUp('olaf')];
+  await newSpace(olaf, 'Review', [[noor, 'Editor', 'joins']]);
+  await newBoard(olaf, 'Wall', 'Review');
+  const files = service.manager<QZ_DesignFileManager>('QZ_DesignFileManager');
+  const picture = await sharp({ create: { width: 9, height: 9, channels: 3, background: 'red' } })
+    .png()
+    .toBuffer();
+  const [, answer] = await service.upload(olaf, 'designfileupload', { spaceid: 'Review' }, new Uint8Array(picture));
+  const { designfileid } = JSON.parse(answer);
+  const [version] = (await files.getDesignFile(olaf, designfileid)).versions;
+  const marker = { id: 'spot', designfileid, designfileversionid: version?.id ?? '', marker: '1,1' };
+  await files.saveComments(noor, marker, { id: 'first', message: 'Too red' });
+  await files.saveReplyComments(olaf, marker, { id: 'second', message: 'Is it?' });
+  const entry = { id: 'moved', type: 'project', operation: 'new', label: 'Wall', action: true, spaceid: 'Review', projectid: 'Wall' };
+  await projects.addActivity(noor, entry, false);
+  const said = { id: 'hello', creator: noor.username, creatorFirstName: 'noor', createDate: new Date().toISOString(), message: 'Hello' };
+  service.inside.use(Chats).add('Wall', said as never);
+  const feedback = service.manager<QZ_FeedbackManager>('QZ_FeedbackManager');
+  const pinned = await feedback.addPinEntry(noor, 'Wall', { id: 'pinned', message: 'Here' });
+
+  await account.deleteAccount(noor, 'correct horse');
+  const [{ messages = [] } = {}] = (await files.getDesignFile(olaf, designfileid)).versions[0]?.comments ?? [];
+  expect(messages.map(({ creatorName, message }) => `${creatorName}: ${message}`)).toEqual(['noor Byron: Too red', 'olaf Byron: Is it?']);
+  await files.deleteComments(olaf, marker, { id: 'first' });
+  expect(await feedback.findForgedEntries(olaf, 'Wall', [{ ...pinned }])).toEqual([]);
+  const [done] = await projects.listSpaceActivity(olaf, olaf.company, 'Review', 10, 0, 'noor', 'all');
+  expect(done).toMatchObject({ creator: '', creatorName: 'noor Byron', label: 'Wall' });
+  expect(service.inside.use(Chats).history('Wall').messages).toEqual([
+    expect.objectContaining({ creatorFirstName: 'noor', message: 'Hello' }),
+  ]);
 });
 
 test('a team with accounts of its own goes on under one of them, with its seats; never under one that was closed', async () => {
