@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import type { AtelionRecord, OpenAtelionRecord } from '../records/AtelionRecord.ts';
 import type { ProjectRecord } from '../records/ProjectRecord.ts';
-import { type Calls, call, company, email, flag, id, longText, projectId, spaceId, text, unread, user } from '../shapes.ts';
+import { type Calls, call, company, email, flag, id, projectId, spaceId, text, unread, user } from '../shapes.ts';
 import { slug } from '../sharing.ts';
 
 const newSpace = z.object({ id, title: text, coverArt: text.optional() });
@@ -34,7 +34,7 @@ export const QZ_AtelionManager = {
   renameAtelion: call({ user }, { spaceId }, { company }, { title: text }).answers<unknown>(),
   /** The order of the user's own list. */
   updateAtelionSort: call({ user }, { order }).answers(),
-  updateSpaceSections: call({ user }, { spaceId }, { company }, { sections: longText }).answers(),
+  updateSpaceSections: call({ user }, { spaceId }, { company }, { sections: text }).answers(),
   updateProjectSort: call({ user }, { order }, { spaceId }, { company }).answers<unknown>(),
   /** Moves a project; a `spaceId` of null takes it out of all workspaces. */
   updateProjectSpaceID: call(

@@ -16,7 +16,8 @@ const newProject = z.object({
   category: text.optional(),
   powerupId: text.optional(),
   spaceId: spaceId.optional(),
-  options: longText.optional(),
+  /** Every list of projects has it, also that of whoever it is shared with. */
+  options: z.string().max(50_000).optional(),
   data: longText.optional(),
 });
 export type NewProject = z.output<typeof newProject>;

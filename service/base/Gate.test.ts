@@ -6,6 +6,8 @@ import { text } from 'node:stream/consumers';
 import { io } from 'socket.io-client';
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import { newUsername } from '#contract/account-shapes.ts';
+import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
+import type { QZ_PackManager } from '#contract/managers/QZ_PackManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { largestPage } from '#contract/records/PageRecord.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
@@ -262,6 +264,41 @@ testForTeams('what is done in a room counts, and waits in its window where it is
   gate.keepRoomForText(folder, caller, 4 * 2 ** 30 - 2 ** 20);
   expect(await write('a'.repeat(2 ** 20))).toMatchObject({ failed: expect.stringContaining('kept in this window') });
   expect(await write('two')).toHaveProperty('seq');
+});
+
+testForTeams('what a member says in calls and chats counts, and a text that is replaced only by what it grows', async () => {
+  const { gate, folder } = service.inside;
+  const fay = await service.signUp('fay@example.com');
+  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', fay);
+  await projects.create(fay, { id: 'counted', title: 'Counted', projectType: 'uidrawing', drawingType: 'wireframe' });
+  const socket = await joinRoom(fay, 'counted');
+  const long = 'a'.repeat(50_000);
+  const saveSymbol = (data: string) =>
+    service.manager<QZ_PackManager>('QZ_PackManager', fay).saveComponent(fay, 'counted', { id: 'symbol', name: 'Symbol', data });
+  const saveText = () => projects.saveNew(fay, { id: 'counted', data: `<qzproject>${long}</qzproject>` });
+  const say = (id: string, message: string) => socket.emitWithAck('sendmsg', { cmd: 'textmsg', sessionID: 's', id, message });
+  await saveSymbol(long);
+  await saveText();
+  expect(await say('one', long)).toEqual({});
+
+  gate.keepRoomForText(folder, Caller.find(service.inside, fay) as Caller, 4 * 2 ** 30 - 200_000);
+  await expect(saveSymbol(long)).rejects.toThrow('very much');
+  expect(await say('two', long)).toHaveProperty('refused');
+  for (let time = 0; time < 5; time++) await saveText();
+  expect(await projects.listDefaultProjects(fay, 0, 10, '')).toHaveLength(1);
+});
+
+test('nothing that a list shows to everybody with whom something is shared can be so long that nobody gets the list', async () => {
+  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', ada);
+  const long = 'a'.repeat(60_000);
+  const project = { id: 'long', title: 'Long', projectType: 'uidrawing', drawingType: 'wireframe' };
+  await expect(projects.create(ada, { ...project, options: long })).rejects.toThrow('cannot understand');
+  await projects.create(ada, project);
+  await projects.savePage(ada, { projectid: 'long', eid: 'page', name: long, data: '' });
+  expect(service.inside.database.get('SELECT length(name) AS length FROM pages WHERE projectid = ?', 'long')).toEqual({ length: 2000 });
+  const spaces = service.manager<QZ_AtelionManager>('QZ_AtelionManager', ada);
+  await spaces.create('', { id: 'long', title: 'Long' }, ada);
+  await expect(spaces.updateSpaceSections(ada, 'long', '', long)).rejects.toThrow('cannot understand');
 });
 
 testForTeams('the time of an answer does not tell who has an account', async () => {

@@ -34,6 +34,8 @@ const [ofNetwork, ofStrangers, ofMember, ofMembers] = [32, 256, 192, 512].map((s
 const [mostUploads, mostText] = [4 * 2 ** 30, 4 * 2 ** 30];
 /** In bytes: a text up to this size is an edit, for which the last room is there. */
 export const smallText = 2 ** 20;
+/** In characters. */
+const shortCall = 2000;
 /** In milliseconds: a request has an end where nothing moves for so long, and where it takes so long in all. */
 const [longestRest, longestRequest] = [minute, 30 * minute];
 
@@ -142,6 +144,12 @@ export class Gate {
     if (!this.#texts.take(user.username, size)) throw new Refusal(tooMuch, 429);
   }
 
+  /** Whatever a call says may be stored, so it counts as a text. Short ones are let in at any time. */
+  keepRoomForCall(folder: string, caller: Caller, given: unknown): void {
+    const size = publicAddress ? sizeOfAll(given) : 0;
+    if (size > shortCall) this.keepRoomForText(folder, caller, size);
+  }
+
   /** An edit in a room waits in its window where the text of a call would be refused. */
   keepRoomForEdit(folder: string, caller: Caller, size: number): void {
     try {
@@ -182,6 +190,12 @@ async function dropSlowly(body: Readable): Promise<void> {
   } catch {
     // The sender has gone.
   }
+}
+
+/** In characters, about. */
+function sizeOfAll(value: unknown): number {
+  if (typeof value === 'string') return value.length;
+  return typeof value === 'object' && value !== null ? Object.values(value).reduce((size: number, each) => size + sizeOfAll(each), 0) : 8;
 }
 
 /** The start of a request may be a megabyte. */

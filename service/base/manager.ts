@@ -8,7 +8,7 @@ import type { Guarded } from './rights.ts';
 
 export { command, relayed } from '../rooms/commands.ts';
 export { formPath, uploadPath } from './paths.ts';
-export { anybody, inProject, inProjectOrPublic, inSpace, signedIn } from './rights.ts';
+export { anybody, countingGrowth, inProject, inProjectOrPublic, inSpace, signedIn } from './rights.ts';
 
 /** All that one subject adds to the service: the default export of `managers/NAME.ts` or `managers/NAME/index.ts`, which may also list several. */
 export interface Manager {

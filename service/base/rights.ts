@@ -18,6 +18,8 @@ export interface Guarded<Given, Result> {
   right: Right;
   /** Refuses whoever may not do this. A path that takes a file asks before it stores one; without this only who is signed in may send any. */
   check?(asking: CallContext, given: Given): unknown;
+  /** It replaces a text, and has the gate count only what that grows by. */
+  countsGrowth?: true;
   run(asking: CallContext, given: Given): Answer<Result>;
 }
 
@@ -84,6 +86,12 @@ export const inSpace = <Given, Result>(
   run: (asking, given) => work(callerOf(asking), callerOf(asking).space(asking.subject, role, reach), given),
 });
 
+/** For a call that replaces a text again and again: whoever writes there would soon have said too much. */
+export const countingGrowth = <Given, Result>(guarded: Guarded<Given, Result>): Guarded<Given, Result> => ({
+  ...guarded,
+  countsGrowth: true,
+});
+
 /** A call or path as the service runs it: who asks, then the shape, then the right, then the work. */
 export class Entrance {
   readonly #subjectPath: string[];
@@ -124,6 +132,7 @@ export class Entrance {
   run(service: Service, caller: Caller | undefined, fields: unknown, beside?: object, cookies?: string): unknown {
     this.admit(caller);
     const given = checkShape(this.shape, fields);
+    if (caller && !this.guarded.countsGrowth) service.gate.keepRoomForCall(service.folder, caller, given);
     return this.guarded.run({ service, caller, cookies, subject: this.#subjectIn(given) }, { ...given, ...beside } as never);
   }
 

@@ -155,6 +155,9 @@ test('a tile that was pasted into another project, or kept in a pack, runs when 
   const data = `<library version="1.0"><component type="QZ_Artifact_ID"><settings><property name="artifactData" type="String">${htmlEncode(record)}</property></settings></component></library>`;
   const packs = service.manager<QZ_PackManager>('QZ_PackManager', ada);
   await service.manager<QZ_WireframeStoreManager>('QZ_WireframeStoreManager', ada).loadCopiedComponents(ada, data, { id: 'second' });
+  // However large a picture is, its copies take no room.
+  const contents = "SELECT count(*) AS paths, count(DISTINCT content) AS contents FROM files WHERE path LIKE '%/images/photo'";
+  expect(service.inside.database.get(contents)).toEqual({ paths: 2, contents: 1 });
   await packs.saveComponent(ada, 'gone', { id: 'tile', name: 'Tile', data });
   await packs.cloneUIPack(ada, { id: 'gone' }, { id: 'kept___DBPACK', name: 'Kept', clientid: ada.company });
   const status = async () => (await fetch(`${service.url}artifact/${cid}/data.json?t=${token}&r=1&k=${await keyOf(ada)}`)).status;

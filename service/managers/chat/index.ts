@@ -31,6 +31,7 @@ export default {
       const stamp = { ...authorOf(caller), createDate: new Date().toISOString() };
       const message: ChatMessage = known ?? { ...newChatMessage.parse(given), message: cleanMessage(given.message), ...stamp };
       if (!message.message) throw new Refusal('The message is empty.');
+      if (!known) rooms.service.gate.keepRoomForText(rooms.service.folder, caller, message.message.length);
       const sent = { ...message, cmd: given.cmd, sessionID: given.sessionID };
       if (!known) {
         chats.add(projectId, message);

@@ -2,7 +2,7 @@ import { gunzipSync } from 'node:zlib';
 import { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { type DocumentRecord, largestDocument, type TemplateRecord } from '#contract/records/DocumentRecord.ts';
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
-import { answer, inProject, inProjectOrPublic, type Manager, signedIn } from '../../base/manager.ts';
+import { answer, countingGrowth, inProject, inProjectOrPublic, type Manager, signedIn } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { builtInTemplates } from './templates.ts';
@@ -40,18 +40,22 @@ export default {
           return document && { ...document, creator: null };
         },
       ),
-      saveDocs: inProject('Editor', ({ service, user }, project, { document: { compressedData, version } }) => {
-        const stored = find(service, project);
-        if (stored && version !== undefined && version !== stored.version) return { newer: stored };
-        expand(compressedData);
-        service.database.run(
-          `INSERT INTO documents VALUES ($id, $compressedData, 1, $now, $now, $creator)
-           ON CONFLICT DO UPDATE SET compressedData = $compressedData, version = version + 1, updateDate = $now`,
-          { id: project.id, compressedData, now: Date.now(), creator: user.username },
-        );
-        service.rooms.visitors.tellSaved(project.id, { cmd: 'docSaved' });
-        return { version: (stored?.version ?? 0) + 1 };
-      }),
+      saveDocs: countingGrowth(
+        inProject('Editor', (caller, project, { document: { compressedData, version } }) => {
+          const { service, user } = caller;
+          const stored = find(service, project);
+          if (stored && version !== undefined && version !== stored.version) return { newer: stored };
+          expand(compressedData);
+          service.gate.keepRoomForText(service.folder, caller, compressedData.length - (stored?.compressedData.length ?? 0));
+          service.database.run(
+            `INSERT INTO documents VALUES ($id, $compressedData, 1, $now, $now, $creator)
+             ON CONFLICT DO UPDATE SET compressedData = $compressedData, version = version + 1, updateDate = $now`,
+            { id: project.id, compressedData, now: Date.now(), creator: user.username },
+          );
+          service.rooms.visitors.tellSaved(project.id, { cmd: 'docSaved' });
+          return { version: (stored?.version ?? 0) + 1 };
+        }),
+      ),
 
       listAllDocTemplates: signedIn(({ service, user }) => {
         const own = service.database.all<TemplateRecord>(`SELECT id, title, tags, clientid, creator ${visible} ORDER BY title`, user);

@@ -173,7 +173,7 @@ export class FrameTemplates {
     await files.save(`${folder}/thumb.webp`, 'image/webp', picture);
     if (preview) await files.save(`${folder}/preview.mp4`, 'video/mp4', Buffer.from(preview, 'base64'));
     // `findAssets` reads the stored text of a frame, so the page gets that form.
-    const assets = await copyAssets(this.service, findAssets(caller, encodeURIComponent(JSON.stringify(page))), folder);
+    const assets = copyAssets(this.service, findAssets(caller, encodeURIComponent(JSON.stringify(page))), folder);
     database.transaction(() => {
       this.needCategory(frame, category, categoryName);
       database.run(

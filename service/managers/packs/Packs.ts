@@ -1,6 +1,7 @@
 import type { PackFilter, PackRecord, SavedComponentRecord } from '#contract/records/SavedComponentRecord.ts';
 import { teamPackEnding } from '#contract/store.ts';
 import { type Caller, needsExportRight } from '../../base/Caller.ts';
+import { publicAddress } from '../../base/origins.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
@@ -34,6 +35,9 @@ export interface ComponentRow {
   thumbnail: string;
   assets: string;
 }
+
+/** In bytes: on a service of many nobody would get an answer while a longer one is listed. */
+const largestPack = 2 ** 27;
 
 /** The path of a pack's icon. */
 export const packIconPath = (id: string): string => `app/lattico/uipack/${id}/preview/thumb/${id}.png`;
@@ -201,6 +205,10 @@ export class Packs {
   /** A new one comes first. */
   keep(pack: Pack, { id, name, data, assets }: Pick<ComponentRow, 'id' | 'name' | 'data' | 'assets'>): void {
     const [table, key] = shelfOf(pack);
+    const others = `SELECT coalesce(sum(octet_length(data)), 0) AS size FROM ${table} WHERE ${key} = ? AND id <> ?`;
+    const { size = 0 } = this.service.database.get<{ size: number }>(others, pack.id, id) ?? {};
+    if (publicAddress && size + data.length > largestPack)
+      throw new Refusal('This pack is too large for the service. Go on in another one.');
     this.service.database.run(
       `INSERT INTO ${table} (${key}, id, name, data, assets, sort)
        VALUES ($pack, $id, $name, $data, $assets, (SELECT coalesce(max(sort), 0) + 1 FROM ${table} WHERE ${key} = $pack))

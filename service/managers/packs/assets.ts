@@ -1,4 +1,3 @@
-import { buffer } from 'node:stream/consumers';
 import { decodeMarkup } from '#contract/markup.ts';
 import { readArtifact } from '#contract/powerups/artifact/record.ts';
 import { decodeDocument } from '#contract/powerups/document.ts';
@@ -121,16 +120,10 @@ export const assetFiles = ({ images, fonts }: Pick<ComponentAssets, 'images' | '
   ...fonts.map(({ id, folder }) => [folder, `fonts/${id}/font`]),
 ];
 
-/** Answers them as they lie in the new folder. */
-export async function copyAssets(
-  { files }: Service,
-  { images, fonts, artifacts }: ComponentAssets,
-  folder: string,
-): Promise<ComponentAssets> {
-  for (const [from, name] of assetFiles({ images, fonts })) {
-    const file = files.find(`${from}/${name}`);
-    if (file && !files.find(`${folder}/${name}`)) await files.save(`${folder}/${name}`, file.type, await buffer(file.read()));
-  }
+/** Answers them as they lie in the new folder. However large they are, a copy takes no room. */
+export function copyAssets({ files }: Service, { images, fonts, artifacts }: ComponentAssets, folder: string): ComponentAssets {
+  for (const [from, name] of assetFiles({ images, fonts }))
+    if (!files.find(`${folder}/${name}`)) files.copy(`${from}/${name}`, `${folder}/${name}`);
   return { images: images.map((image) => ({ ...image, folder })), fonts: fonts.map((font) => ({ ...font, folder })), artifacts };
 }
 
@@ -167,7 +160,7 @@ export async function giveAssets(
   if (assets.images.length + assets.fonts.length + assets.artifacts.length === 0) return {};
   const project: ProjectRecord | undefined = projectId ? caller.project(projectId, 'Editor') : undefined;
   for (const version of project ? assets.artifacts : []) service.use(Artifacts).give(String(projectId), version);
-  const { images, fonts } = project ? await copyAssets(service, assets, projectFolder(project)) : assets;
+  const { images, fonts } = project ? copyAssets(service, assets, projectFolder(project)) : assets;
   const place = { projectid: project?.id ?? '', clientid: project?.company ?? '' };
   const made = { creator: user.username, createDate: new Date() };
   for (const { id, name, width, height, type } of project ? images : []) {

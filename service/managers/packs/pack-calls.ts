@@ -19,6 +19,14 @@ const changing = <Given extends { packId: string }>(work: (packs: Packs, pack: P
     caller.service.database.transaction(() => work(packs, pack, given, caller.service));
   });
 
+/** What a short call copies counts as what its user writes. */
+const makeRoom = (caller: Caller, rows: readonly { readonly data: string }[]) =>
+  caller.service.gate.keepRoomForText(
+    caller.service.folder,
+    caller,
+    rows.reduce((size, { data }) => size + data.length, 0),
+  );
+
 export const packCalls = answer(QZ_PackManager, {
   listPacks: signedIn((caller, { project: open }) => {
     const packs = caller.service.use(Packs);
@@ -62,9 +70,11 @@ export const packCalls = answer(QZ_PackManager, {
     const pack = packs.create(caller, wanted);
     try {
       packs.copyFilters(from.id, pack.id);
-      for (const row of packs.rowsOf(from).reverse()) {
+      const rows = packs.rowsOf(from);
+      makeRoom(caller, rows);
+      for (const row of rows.reverse()) {
         const assets = from.isProject ? findAssets(caller, row.data) : readAssets(row.assets);
-        packs.keep(pack, { ...row, assets: JSON.stringify(await copyAssets(service, assets, packFolder(pack.id))) });
+        packs.keep(pack, { ...row, assets: JSON.stringify(copyAssets(service, assets, packFolder(pack.id))) });
         for (const column of ['filter', 'thumbnail'] as const) packs.set(pack, row.id, column, row[column]);
       }
     } catch (error) {
@@ -93,7 +103,7 @@ export const packCalls = answer(QZ_PackManager, {
     const packs = caller.service.use(Packs);
     const pack = packs.change(caller, packId);
     if (pack.merged !== null) throw new Refusal('A merged pack has no components of its own.');
-    const assets = !pack.isProject && (await copyAssets(caller.service, findAssets(caller, component.data), packFolder(packId)));
+    const assets = !pack.isProject && copyAssets(caller.service, findAssets(caller, component.data), packFolder(packId));
     packs.keep(packs.change(caller, packId), { ...component, assets: assets ? JSON.stringify(assets) : '' });
   }),
 
@@ -127,6 +137,7 @@ export const packCalls = answer(QZ_PackManager, {
     const rows = blocks.flatMap(({ compid, packid }) =>
       packs.rowsOf(packs.read(caller, packid, project.id)).filter(({ id }) => id === compid),
     );
+    makeRoom(caller, rows);
     const copies = [];
     for (const { name, data, assets } of rows) {
       await giveAssets(caller, allowedAssets(caller, readAssets(assets), project.id), project.id);
@@ -143,9 +154,10 @@ export const packCalls = answer(QZ_PackManager, {
     const [from, to] = [packs.read(caller, packid, blockid), packs.changeTeamPack(caller, blockid)];
     const row = packs.rowsOf(from).find(({ id }) => id === compid);
     if (!row || to.merged !== null) return 'fail';
+    makeRoom(caller, [row]);
     const source = deletecomp ? packs.change(caller, packid) : undefined;
     const assets = from.isProject ? findAssets(caller, row.data) : readAssets(row.assets);
-    packs.keep(to, { ...row, id: randomUUID(), assets: JSON.stringify(await copyAssets(service, assets, packFolder(to.id))) });
+    packs.keep(to, { ...row, id: randomUUID(), assets: JSON.stringify(copyAssets(service, assets, packFolder(to.id))) });
     const [table, key] = shelfOf(from);
     if (source) service.database.run(`DELETE FROM ${table} WHERE ${key} = ? AND id = ?`, source.id, compid);
     return 'success';

@@ -53,7 +53,7 @@ export const storeCalls = answer(QZ_WireframeStoreManager, {
   addTemplate: signedIn(async (caller, { entry, data }) => {
     if (!/^<library[\s>].*<component\s/s.test(data)) throw new Refusal('A template needs components.');
     const id = randomUUID();
-    const assets = JSON.stringify(await copyAssets(caller.service, findAssets(caller, data), itemFolder(id)));
+    const assets = JSON.stringify(copyAssets(caller.service, findAssets(caller, data), itemFolder(id)));
     return caller.service.use(Store).add(caller.user, { ...entry, itemType: 'template', packId: null }, { id, data, assets });
   }),
 

@@ -3,11 +3,11 @@ import { type PageOutline, pageOutlineOf } from '#contract/page-outline.ts';
 import { isBuiltInLabel } from '#contract/records/LabelRecord.ts';
 import type { OpenPageRecord } from '#contract/records/PageRecord.ts';
 import type { OpenProjectRecord, ProjectRecord } from '#contract/records/ProjectRecord.ts';
-import { answer, inProject, inProjectOrPublic, type Manager, signedIn } from '../../base/manager.ts';
+import { answer, countingGrowth, inProject, inProjectOrPublic, type Manager, signedIn } from '../../base/manager.ts';
 import type { Service } from '../../Service.ts';
 import { FrameKeys } from '../artifacts/FrameKeys.ts';
 import { checkSiteMap, readStoredSiteMap } from '../sharing/site-map.ts';
-import { openPage, readPageForVisitors, readPageToOpen } from './pages.ts';
+import { openPage, pageName, readPageForVisitors, readPageToOpen } from './pages.ts';
 import { toSend } from './with-text.ts';
 
 export default {
@@ -57,14 +57,17 @@ export default {
       ),
       updateReadonlyProject: inProject('Admin', ({ service }, project) => setLocked(service, project, true)),
       restoreReadonlyProject: inProject('Admin', ({ service }, project) => setLocked(service, project, false)),
-      saveNew: inProject('Editor', (caller, project, { project: { data, position } }) => {
-        const { rooms, projects, pages } = caller.service;
-        return rooms.save(caller, project.id, '', position, () => {
-          checkSiteMap(caller.service, project, data, position);
-          projects.save(project, data);
-          pages.rename(project, Object.fromEntries(Array.from(readStoredSiteMap(data), ([eid, { name }]) => [eid, name])));
-        });
-      }),
+      saveNew: countingGrowth(
+        inProject('Editor', (caller, project, { project: { data, position } }) => {
+          const { rooms, projects, pages, gate, folder } = caller.service;
+          gate.keepRoomForText(folder, caller, data.length - projects.open(project).data.length);
+          return rooms.save(caller, project.id, '', position, () => {
+            checkSiteMap(caller.service, project, data, position);
+            projects.save(project, data);
+            pages.rename(project, Object.fromEntries(Array.from(readStoredSiteMap(data), ([eid, { name }]) => [eid, pageName(name)])));
+          });
+        }),
+      ),
     }),
   },
 } satisfies Manager;

@@ -4,7 +4,7 @@ import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { askerNetwork } from '../../base/asker.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { smallText } from '../../base/Gate.ts';
-import { answer, inProject, inProjectOrPublic, type Manager } from '../../base/manager.ts';
+import { answer, countingGrowth, inProject, inProjectOrPublic, type Manager } from '../../base/manager.ts';
 import { inTurns } from '../../base/one-at-a-time.ts';
 import { publicAddress } from '../../base/origins.ts';
 import { Refusal } from '../../Refusal.ts';
@@ -33,10 +33,12 @@ export default {
           ),
         (service, project, { eid }) => readPageForVisitors(service, project, eid),
       ),
-      savePage: inProject('Editor', (caller, before, { page }) => {
-        checkPage(caller.service, before, page.eid);
-        return withText(caller, page, (text) => savePage(caller, before, page, text));
-      }),
+      savePage: countingGrowth(
+        inProject('Editor', (caller, before, { page }) => {
+          checkPage(caller.service, before, page.eid);
+          return withText(caller, page, (text) => savePage(caller, before, page, text));
+        }),
+      ),
       createPageScreenshotChrome: inProject('Editor', () => {
         throw new Refusal('This service cannot draw pages.');
       }),
@@ -60,6 +62,9 @@ export default {
   copyProject: ({ pages }, from, to) => pages.copy(from, to),
 } satisfies Manager;
 
+/** A search of each member goes through the names of all their pages. */
+export const pageName = (name: string): string => name.slice(0, 2000);
+
 async function savePage(caller: Caller, before: ProjectRecord, page: NewPage, text: string): Promise<Date | null> {
   const { service, user } = caller;
   const { rooms, pages } = service;
@@ -68,7 +73,7 @@ async function savePage(caller: Caller, before: ProjectRecord, page: NewPage, te
   // The right may have ended meanwhile.
   const project = caller.project(before.id, 'Editor');
   checkPage(service, project, page.eid);
-  const write = () => pages.save(project, { ...page, data }, user.username);
+  const write = () => pages.save(project, { ...page, name: pageName(page.name), data }, user.username);
   const isSaved = rooms.save(caller, project.id, page.eid, page.position, write);
   return isSaved ? pages.dateOf(project, page.eid) : null;
 }

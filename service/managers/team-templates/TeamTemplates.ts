@@ -73,7 +73,7 @@ export class TeamTemplates {
     if (!/^<library[\s>].*<component\s/s.test(data)) throw new Refusal('A template needs components.');
     const id = randomUUID();
     await service.files.save(`${teamTemplateFolder(id)}/preview`, 'image/webp', await toPreview(caller.user, picture));
-    const assets = await copyAssets(service, findAssets(caller, data), teamTemplateFolder(id));
+    const assets = copyAssets(service, findAssets(caller, data), teamTemplateFolder(id));
     service.database.run(
       `INSERT INTO teamTemplates (${columns}, data, assets) VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
       id,
