@@ -101,11 +101,11 @@ export async function converse(talker: Talker, turn: Turn): Promise<AssistantRep
       const said = await follow(talker, known.has(modeltype ?? '') ? talkInShape(model, request) : model.talk(request));
       if (triesAgain) model.forgetLimit(modeltype);
       if (!said.text && hands.calls.length === 0) throw said.cut ?? new ModelRefusal('unusable');
-      const done = said.text || hands.summary;
-      const answer = said.cut ? `${done}\n\n${said.cut.message}` : done;
+      const left = said.endsRefused && (hands.calls.length > 0 ? someLeft : allLeft);
+      const answer = [said.text || hands.summary, said.cut?.message, left].filter(Boolean).join('\n\n');
       const messages = said.cut ? [{ role: 'assistant', content: answer } as const] : said.messages;
       past.add({ said: [{ role: 'user', content: withContent({ words, content: turn.about ?? '' }) }, ...messages], picture });
-      const isSummary = !said.text && !said.cut;
+      const isSummary = !said.text && !said.cut && !left;
       return { answer, ...(isSummary && { isSummary }), ...(hands.calls.length > 0 && { functions: hands.calls }) };
     } catch (error) {
       if (!(error instanceof ModelRefusal)) throw error;
@@ -137,7 +137,12 @@ interface Said {
   readonly messages: readonly ModelMessage[];
   /** The server has ended the answer before the model did. What it had said by then counts. */
   readonly cut?: ModelRefusal;
+  /** Its last calls were refused, and it has said nothing since: what it said before is not true. */
+  readonly endsRefused: boolean;
 }
+
+const someLeft = '**Not all of this was done.** Ask for the rest once more.';
+const allLeft = '**This was not done.** Ask for it once more.';
 
 /** Lets the window hear what the model says and does. */
 async function follow({ tell }: Talker, talk: AsyncGenerator<ModelEvent>): Promise<Said> {
@@ -146,7 +151,8 @@ async function follow({ tell }: Talker, talk: AsyncGenerator<ModelEvent>): Promi
   const refused = new Map<string, { readonly stepId: string; readonly start: number }[]>();
   const end = ({ stepId, start }: { readonly stepId: string; readonly start: number }, ok: boolean) =>
     tell({ step: { phase: 'end', stepId, ok, elapsedMs: performance.now() - start } });
-  let [text, last] = ['', 0];
+  const failed = new Set<string>();
+  let [text, since, last] = ['', '', 0];
   let hasAnswers = false;
   let messages: readonly ModelMessage[] = [];
   let cut: ModelRefusal | undefined;
@@ -156,6 +162,7 @@ async function follow({ tell }: Talker, talk: AsyncGenerator<ModelEvent>): Promi
       // After its tools have answered it begins a new paragraph.
       text += hasAnswers && text ? `\n\n${said.text}` : said.text;
       hasAnswers = false;
+      since += said.text;
       if (performance.now() - last < pause || !text.trim()) continue;
       last = performance.now();
       tell({ text });
@@ -172,12 +179,17 @@ async function follow({ tell }: Talker, talk: AsyncGenerator<ModelEvent>): Promi
       const step = begun.get(said.id);
       if (step && said.type === 'result') end(step, true);
       if (step && said.type === 'failure') refused.set(said.tool, [...(refused.get(said.tool) ?? []), step]);
+      if (said.type === 'failure') failed.add(said.id);
       hasAnswers = true;
+      since = '';
     }
     if (said.type === 'end') messages = said.messages;
   }
   for (const step of [...refused.values()].flat()) end(step, false);
-  return { text: text.trim(), messages, ...(cut && { cut }) };
+  const answers = messages.findLast(({ role }) => role === 'tool')?.content ?? [];
+  const endsRefused =
+    !since.trim() && [...answers].some((part) => typeof part === 'object' && 'toolCallId' in part && failed.has(part.toolCallId));
+  return { text: text.trim(), messages, endsRefused, ...(cut && { cut }) };
 }
 
 async function* tellingOfCut(talk: AsyncGenerator<ModelEvent>): AsyncGenerator<ModelEvent | { type: 'cut'; reason: ModelRefusal }> {

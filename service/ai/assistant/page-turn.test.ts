@@ -208,6 +208,19 @@ test('of what was made without a word about pictures the window asks, and they t
   expect(JSON.stringify((await ask('A page on tea', { imageChoice: true })).steps)).toContain('drawn');
 });
 
+test.each([
+  ['This was not done.', []],
+  ['Not all of this was done.', [call('edit', { change: [{ id: 1, colour: '#DEF7C4' }] })]],
+])('words before a refused call do not stand as true where the model says nothing more: %s', async (told, others) => {
+  const wrong = call('write', { id: 99, lines: [{ do: 'remove', line: 1 }] });
+  const { ask } = await open(({ messages }) =>
+    messages.at(-1)?.role === 'tool'
+      ? ''
+      : { says: 'Cake is gone.', calls: [...others, wrong].map((each, index) => ({ ...each, id: `c${index}` })) },
+  );
+  expect((await ask('Remove cake')).answer).toMatch(new RegExp(`^Cake is gone\\.\n\n\\*\\*${told}`));
+});
+
 test('a board that a server refuses as too long is told in fewer words', async () => {
   const notes = Array.from({ length: 400 }, (_, index) => thing(`n${index}`, `Note ${index}: ${'words '.repeat(60)}`));
   const { ask, server } = await open(
