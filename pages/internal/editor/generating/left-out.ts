@@ -3,12 +3,13 @@ import type { CompactComponent } from '../model/compact-form.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { isHeldFast } from '../model/riding.ts';
 import { nameIn } from './board/scan.ts';
+import { toldNames } from './board/whole.ts';
 
 /** What happens to things that are there, or to single new ones. */
 export type Change = Exclude<WorkStep, { do: 'show' | 'rename' }>;
 type Arranging = Extract<WorkStep, { do: 'arrange' }>;
 
-/** How many of the things that stay are named. */
+/** How many of the things that are gone, or stay, are named. */
 const mostNames = 3;
 
 /** The things of a page on which an answer cannot work: each is told once, however many steps name it. */
@@ -45,15 +46,14 @@ export class LeftOut {
 
   /** A sentence for those that are gone, and one for those that stay. */
   get told(): readonly string[] {
-    const { size } = this.gone;
-    const names = [...this.held].flatMap((cid) => {
+    const gone = [...this.gone].map((cid) => toldNames.get(cid));
+    const held = [...this.held].flatMap((cid) => {
       const component = this.page.getComponentByCID(cid);
-      return component ? `“${nameIn(component)}”` : [];
+      return component ? nameIn(component) : [];
     });
-    const staying = names.length > mostNames ? `${names.length} things` : new Intl.ListFormat('en').format(names);
     return [
-      size > 0 ? `${size === 1 ? '1 thing' : `${size} things`} had been deleted.` : [],
-      names.length > 0 ? `${staying} ${names.length === 1 ? 'is' : 'are'} locked or in use, and left as before.` : [],
+      gone.length > 0 ? `${named(gone)} had been deleted.` : [],
+      held.length > 0 ? `${named(held)} ${held.length === 1 ? 'is' : 'are'} locked or in use, and left as before.` : [],
     ].flat();
   }
 
@@ -62,6 +62,12 @@ export class LeftOut {
     if (!isThere) this.gone.add(cid);
     return isThere;
   };
+}
+
+/** Their names where they are few and all known, or how many they are. */
+function named(names: readonly (string | undefined)[]): string {
+  if (names.length <= mostNames && !names.includes(undefined)) return new Intl.ListFormat('en').format(names.map((name) => `“${name}”`));
+  return names.length === 1 ? '1 thing' : `${names.length} things`;
 }
 
 const onlyWith = (step: Arranging, isWanted: (cid: string) => boolean): Arranging => ({
