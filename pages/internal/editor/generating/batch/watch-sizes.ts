@@ -43,7 +43,10 @@ export function watchSizes(
       const before = sizes[index];
       return before !== undefined && Math.max(Math.abs(width - before.width), Math.abs(height - before.height)) > tolerance;
     });
-    if (isLate) sizes = now;
+    if (isLate) {
+      console.info('Something that the AI has made was resized late');
+      sizes = now;
+    }
     isPending ||= isLate;
     const isLast = ++count >= checks;
     if (isPending && (!isLate || isLast) && packs < mostPacks) {
