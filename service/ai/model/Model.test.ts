@@ -48,6 +48,11 @@ test.each<[said: Scripted, problem: ModelProblem, sentence: string]>([
   [{ status: 429, error: 'You exceeded your quota: context requests per minute' }, 'busy', 'Wait a minute'],
   [{ status: 503, error: 'Loading model' }, 'failing', 'in a minute'],
   [{ status: 401, error: 'Who are you?' }, 'refused', 'key'],
+  [{ status: 404, error: 'No endpoints found that support tool use' }, 'noTools', 'cannot use tools'],
+  [{ status: 400, error: '"auto" tool choice requires --enable-auto-tool-choice' }, 'noTools', 'cannot use tools'],
+  [{ status: 402, error: 'Insufficient balance' }, 'busy', 'credit'],
+  [{ fails: 'It rains', error: { message: 'Out of memory' } }, 'failing', 'has failed'],
+  [{ fails: 'It rains', error: { code: 429, message: 'Too many requests' } }, 'busy', 'Wait a minute'],
   [{ breaks: 'It rains' }, 'broken', 'broke off'],
   [{ closes: 'It rains' }, 'broken', 'broke off'],
   [{ cut: 'It rains', tokens: 4096 }, 'cut', '4,096 tokens'],
@@ -61,8 +66,8 @@ test.each<[said: Scripted, problem: ModelProblem, sentence: string]>([
     signal: AbortSignal.timeout(60_000),
   });
   await expect(filling).rejects.toMatchObject({ problem });
-  // The library asks a server once more that may take it then.
-  expect(server.asked).toHaveLength(['busy', 'failing'].includes(problem) ? 2 : 1);
+  // A server is asked once more that may take it then, or in a plainer request.
+  expect(server.asked).toHaveLength([400, 429, 503].includes(Object(said).status) ? 2 : 1);
 });
 
 const json = '{"title":"Use ```js``` here"}';

@@ -78,11 +78,11 @@ function problemIn(error: unknown, hasPictures: boolean): ModelProblem {
   const { status, said } = answerOf(error);
   if (isTooLong(error)) return 'tooLong';
   // It had begun to answer. An answer that ends without saying why has lost its connection on the way.
-  if ((status && status < 300) || Object(error).name === 'AI_InvalidResponseDataError') return 'broken';
+  if ((status && status < 300) || /^AI_(?:InvalidResponseData|JSONParse|TypeValidation)Error$/.test(Object(error).name)) return 'broken';
   if (!status) return 'silent';
   if (hasPictures && /image|vision|multi-?modal|mmproj/i.test(said)) return 'seesNoPictures';
-  if (/not support (?:tools|function)|tools param requires/i.test(said)) return 'noTools';
-  if (status === 429) return 'busy';
+  if (/not support (?:tools|function)|support tool use|tools param requires|tool choice requires/i.test(said)) return 'noTools';
+  if (status === 429 || status === 402) return 'busy';
   return status >= 500 ? 'failing' : 'refused';
 }
 
@@ -113,9 +113,19 @@ const sizes = [
   /(\d{4,7}) maximum context/i,
 ];
 
-/** The status and the words with which the server has answered, also when it was asked more than once. */
+/**
+ * The status and the words with which the server has answered, also when it was asked more than once. What it tells in the middle of an answer
+ * comes as it has written it.
+ */
 function answerOf(error: unknown): { status: number; said: string } {
-  const { statusCode = 0, responseBody = '', message = '', lastError } = Object(error);
+  const isTold = !(error instanceof Error);
+  const {
+    code,
+    statusCode = isTold ? Number(code) || 500 : 0,
+    responseBody = '',
+    message = isTold ? error : '',
+    lastError,
+  } = Object(error);
   return lastError ? answerOf(lastError) : { status: Number(statusCode), said: `${message} ${responseBody}` };
 }
 
