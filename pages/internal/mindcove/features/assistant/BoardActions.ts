@@ -175,10 +175,9 @@ export class BoardActions<Assistant extends BoardAssistant = BoardAssistant> ext
     const extra = logo ? await pictureOf(editor, logo) : [];
     const { section, items: placed, problems, missing } = await makeInSight(editor, { title: titleOf(items), items, signal, extra });
     const made = placed.slice(extra.length);
-    const there = items.filter((item) => !missing.includes(item));
     return {
       made: [...alone.made, ...(section ? [section, ...made] : [])],
-      titles: [...(alone.titles ?? []), '', ...titlesOf(made, there)],
+      titles: [...(alone.titles ?? []), '', ...titlesOf(made, items, missing)],
       problems: [...alone.problems, ...problems],
     };
   }
@@ -270,7 +269,7 @@ export class BoardActions<Assistant extends BoardAssistant = BoardAssistant> ext
     const made = placed.slice(extra.length);
     try {
       if (section) this.deeds.note(takeBack);
-      this.noteMade(section ? [section, ...made] : [], ['', ...titlesOf(made, items)]);
+      this.noteMade(section ? [section, ...made] : [], ['', ...titlesOf(made, items, missing)]);
     } catch (error) {
       // It stands there all the same.
       console.error('processMultiBoardResults onComplete failed:', error);
@@ -306,8 +305,8 @@ export class BoardActions<Assistant extends BoardAssistant = BoardAssistant> ext
 const questionTime = 60_000;
 
 /** The names of what was made, if each wish has become one thing: it is called so unless it has a title of its own. */
-const titlesOf = (made: readonly QZ_Component[], items: readonly Pick<WantedItem, 'title'>[]): readonly string[] =>
-  made.length === items.length ? items.map(({ title }) => title) : [];
+const titlesOf = (made: readonly QZ_Component[], items: readonly WantedItem[], missing: readonly WantedItem[]): readonly string[] =>
+  made.length === items.length - missing.length ? items.flatMap((item) => (missing.includes(item) ? [] : item.title)) : [];
 
 const titleOf = (items: readonly Pick<WantedItem, 'title'>[]): string => {
   const title = items.map((item) => item.title).join(', ');

@@ -10,6 +10,7 @@ afterEach(() => void vi.useRealTimers());
 /** What the service would write. */
 const written: Record<string, object> = {
   QZ_CheckList_ID: { data: { generatedtodo: JSON.stringify({ title: 'To do', data: [{ item: 'Invite', checked: false }] }) } },
+  QZ_BoardTable_ID: { data: { generatedboardtable: JSON.stringify({ fields: [{ name: 'Who' }], rows: [['Ada']] }) } },
   QZ_Timeline_ID: { data: { generatedtext: JSON.stringify({ events: [{ title: 'Landing', date: '1969-07-20' }] }) } },
   genwhiteboard: {
     aitype: 'genwhiteboard',
@@ -177,7 +178,7 @@ test('what a busy server has refused of a plan is made at the second try; a ques
   const { page, ask, answer, assistant } = await open();
   const { reqid } = await ask('Plan our party');
   const items = [
-    { kind: 'checklist', title: 'To do', brief: 'What to do' },
+    { kind: 'table', title: 'Guests', brief: 'Who comes' },
     { kind: 'timeline', title: 'Moon', brief: 'Its landing' },
   ];
   const { QZ_Timeline_ID: timeline = {}, ...others } = written;
@@ -185,13 +186,14 @@ test('what a busy server has refused of a plan is made at the second try; a ques
   answer(reqid, { functions: [{ name: 'plan', result: { title: 'Party', items, canDraw: false } }] });
   (await button('Create 2 things')).click();
   const again = await button('Make “Moon” again');
+  await button('Guests');
   Object.assign(written, { ...others, QZ_Timeline_ID: timeline });
   again.click();
   await vi.waitFor(() => expect(page.childComponents.data.map(({ NAME }) => NAME)).toContain('QZ_Timeline_ID'), 30_000);
   // It comes to what was made before, without a section of its own.
   const [section, other] = page.childComponents.data.filter(({ SECTION }) => SECTION);
   const held = page.childComponents.data.filter((each) => page.frames?.ownerOf(each) === section);
-  expect([other, held.map(({ NAME }) => NAME)]).toEqual([undefined, ['QZ_CheckList_ID', 'QZ_Timeline_ID']]);
+  expect([other, held.map(({ NAME }) => NAME)]).toEqual([undefined, ['QZ_BoardTable_ID', 'QZ_Timeline_ID']]);
   assistant.receive({ cmd: 'halvoro', reqid: (await ask('And a cake?')).reqid, error: 'The server is busy.' });
   expect(assistant.view.box.text).toBe('And a cake?');
 });
