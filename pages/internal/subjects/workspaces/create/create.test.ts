@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest';
 import { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
+import { fakeService } from '#editor/testing/fake-service.ts';
 import { PagedListing } from '../PagedListing.ts';
+import { makeProject } from './create-project.ts';
 import { DerezCreateController } from './DerezCreateController.ts';
-import { blankStarts, findStarts, templateStart } from './starts.ts';
+import { blankStarts, blankWireframe, findStarts, templateStart } from './starts.ts';
 
 const spaces = [
   { id: 'own', permissionType: 'Owner' },
@@ -30,6 +32,22 @@ test.each([
   ['mobile', ' SITE ', ['Website', 'Sitemap']],
 ])('the category %s with the search "%s" shows %s', (type, text, names) => {
   expect(findStarts(blankStarts, type, text).map(({ name }) => name)).toEqual(names);
+});
+
+test.each([
+  ['a blank wireframe', blankWireframe, [['updateCategory', 'featured', 'featured--||--1']]],
+  ['a kit of the store', { ...blankWireframe, id: 'kit', tradeloft: true }, [['createNewProjectFromPack', 'kit']]],
+  ['a document', { ...blankWireframe, kind: 'ddoc' as const }, []],
+])('a project that starts from %s has its category, and an order of packs where the store gives none', async (_what, start, calls) => {
+  const told: unknown[] = [];
+  fakeService({
+    create: () => null,
+    updateCategory: (_user: never, _id: never, _company: never, category: never, order: never) =>
+      told.push(['updateCategory', category, order]),
+    createNewProjectFromPack: (_user: never, category: never) => told.push(['createNewProjectFromPack', category]),
+  });
+  await makeProject(start, 'Shop', { id: 'space', clientid: '' });
+  expect(told).toEqual(calls);
 });
 
 test("a board's template is called after its first category", () => {
