@@ -115,7 +115,15 @@ test('the items of an app become a new table, and go on in a table that is there
   expect(await run()).toMatchObject({ status: 'done', itemIds: first.itemIds });
   await table.filter({ hasText: /Subject.*Amount.*Prices.*120.*Invoice.*80/s }).waitFor();
   await expect.poll(() => page.locator('.qzWFCompCls').count()).toBe(1);
-  // The window that draws may still ask whether there is more to do.
+  // The hidden window asks whether there is more to do. If the answer were lost with the route, it would draw nothing for the next test.
+  await expect
+    .poll(() =>
+      page
+        .context()
+        .pages()
+        .some((each) => each.url().includes('automation.html')),
+    )
+    .toBe(false);
   await page.context().unrouteAll({ behavior: 'ignoreErrors' });
 });
 
