@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_WireframeStoreManager } from '#contract/managers/QZ_WireframeStoreManager.ts';
+import { writeProperty } from '#contract/saved-property.ts';
 import type { QZ_VideoMaker_ID } from '#editor/powerups/video/QZ_VideoMaker_ID.ts';
 import { glimpse } from './harness/glimpse.ts';
 import { openNewFile } from './harness/open-file.ts';
@@ -188,4 +189,37 @@ test('a recording takes its thumbnail and its click track along into a local fil
   const second = await openNewFile(app, join(app.profileFolder, 'second.wire'));
   await paste(second, copy);
   await expect.poll(() => second.evaluate(kept)).toMatchObject({ hasTrack: true });
+});
+
+test('a recorded comment is heard in the local file that it was cut into, and in the project of somebody else that it goes on to', async () => {
+  const app = await shareApplication();
+  const said = { cid: 'pin', comments: [{ id: 'spoken', message: '', duration: 2, createDate: new Date().toISOString() }] };
+  const property = writeProperty('commentJson', JSON.stringify(said));
+  const pin = `<component type="QZ_AudioCommentComp" eid="pin" cid="pin" x="20" y="20" w="40" h="40"><settings>${property}</settings></component>`;
+  const { editor, user, project } = await openProject(app, [pin], 'mindcove');
+  const sound = Buffer.from('RIFF\0\0\0\0WAVEfmt ', 'latin1');
+  const recording = { projectid: project.id, pageid: 'first', cid: 'pin', commentid: 'spoken', type: 'audio' };
+  await (await app.service()).upload(user, 'media-upload', recording, sound);
+  const cut = await editor.evaluate(() => {
+    const { editorController: editor } = qz_main;
+    editor?.selectItems([...(editor.page?.childComponents.data ?? [])]);
+    editor?.editManager.cutComponent();
+    return editor?.editManager.copied ?? '';
+  });
+  const heard = (page: Page) =>
+    page.evaluate(async () => {
+      const address = await (await qz_main.editorController?.use('pinController'))?.getSignedUrl('audio', 'spoken');
+      return address && (await fetch(address, { credentials: 'include' })).ok;
+    });
+  const file = await openNewFile(app, join(app.profileFolder, 'said.board'), 'mindcove-editorview');
+  await paste(file, cut);
+  await expect.poll(() => heard(file)).toBe(true);
+
+  const copy = await copyAll(file);
+  await expect.poll(() => app.ask(file, 'readCopiedFiles')).toHaveLength(1);
+  await file.close();
+  await editor.close();
+  const { editor: next } = await openProject(app, [], 'mindcove');
+  await paste(next, copy);
+  await expect.poll(() => heard(next)).toBe(true);
 });

@@ -44,7 +44,7 @@ export interface UnpackedProject {
   names: string[];
 }
 
-/** An entry of the image library, or with the type "font" an uploaded font. */
+/** An entry of the image library, with the type "font" an uploaded font, with "recording" the file of the comment that is its `name`. */
 export interface CopiedFile {
   id: string;
   name: string;

@@ -24,3 +24,12 @@ export type PinList = keyof typeof pinProperties;
 /** The files of a recorded comment, with their formats. */
 export const mediaFormats = { video: 'webm', audio: 'webm', thumbnail: 'jpg' } as const;
 export type MediaType = keyof typeof mediaFormats;
+
+/** A project file keeps them among its pictures, under this name. */
+export const recordingFileOf = (commentid: string, type: MediaType): string => `${commentid}-${type}.${mediaFormats[type]}`;
+
+/** Reads such a name. */
+export function recordingOf(file: string): { commentid: string; type: MediaType } | undefined {
+  const [, commentid, type] = /^([\w-]+)-(video|audio|thumbnail)\.\w+$/.exec(file) ?? [];
+  return commentid && type && recordingFileOf(commentid, type as MediaType) === file ? { commentid, type: type as MediaType } : undefined;
+}

@@ -88,6 +88,8 @@ export interface DBComponentRecord {
   lacksPictures?: boolean;
   images?: (ImageRecord & { url: string })[];
   customFonts?: { id: string; filename: string; projectid: string; clientid: string; url: string }[];
+  /** The files of recorded comments, by their names in a project file, for which they are. */
+  recordings?: { id: string; url: string }[];
 }
 
 /** A template or a UI pack of the store. */

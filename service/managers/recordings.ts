@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { QZ_FeedbackManager } from '#contract/managers/QZ_FeedbackManager.ts';
-import { type MediaType, mediaFormats } from '#contract/records/PinEntry.ts';
+import type { MediaType } from '#contract/records/PinEntry.ts';
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { id, projectId } from '#contract/shapes.ts';
 import { answer, formPath, inProject, inProjectOrPublic, type Manager, uploadPath } from '../base/manager.ts';
@@ -8,6 +8,7 @@ import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import { projectFolder } from '../store/Files.ts';
 import { Trash } from '../store/Trash.ts';
+import { isRecording, recordingPath } from './pins/recording-files.ts';
 
 const file = { projectid: projectId, commentid: id, type: z.enum(['video', 'audio', 'thumbnail']) };
 
@@ -28,7 +29,7 @@ export default {
     'POST /media-upload': uploadPath(
       { ...file, pageid: id, cid: id },
       inProject('Editor', ({ service, user }, project, { commentid, type, pageid, cid, file }) => {
-        if (!(type === 'thumbnail' ? /^image\/jpeg$/ : /^(audio|video)\//).test(file.type)) throw new Refusal('This is no recording.');
+        if (!isRecording(type, file.type)) throw new Refusal('This is no recording.');
         const path = pathOf(project, commentid, type);
         const { uploader = user.username } = service.files.find(path) ?? {};
         if (uploader !== user.username) throw new Refusal('This recording belongs to somebody else.');
@@ -77,7 +78,7 @@ export default {
 } satisfies Manager;
 
 const pathOf = (project: Pick<ProjectRecord, 'id' | 'company'>, commentid: string, type: MediaType) =>
-  `${projectFolder(project)}/recordings/${commentid}/${type}.${mediaFormats[type]}`;
+  `${projectFolder(project)}/${recordingPath(commentid, type)}`;
 
 const missing = { status: 'error', message: 'There is no such recording.' };
 

@@ -4,11 +4,13 @@ import { folderMark, libraryAddress } from '#contract/picture-addresses.ts';
 import type { ImportedProject } from '#contract/project-import.ts';
 import type { AtelionRecord } from '#contract/records/AtelionRecord.ts';
 import { largestDocument } from '#contract/records/DocumentRecord.ts';
+import { recordingOf } from '#contract/records/PinEntry.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { Refusal } from '../../Refusal.ts';
 import { projectFolder, type ReceivedFile } from '../../store/Files.ts';
 import { Artifacts } from '../artifacts/Artifacts.ts';
 import { findArtifacts } from '../packs/assets.ts';
+import { addBroughtRecording, isRecording, recordingPath } from '../pins/recording-files.ts';
 
 /** Makes the project with all that it holds, in one step: when anything fails, nothing of it stays. */
 export function storeProject(
@@ -58,14 +60,28 @@ export function storeProject(
          VALUES ($projectid, $id, $name, $username, $now, $width, $height, $type)`,
         { ...image, projectid: project.id, username, now },
       );
-    for (const file of received) files.keep(`${folder}/${placeOf(file, content)}`, file, user);
+    for (const file of received) {
+      const recording = recordedIn(file, content);
+      if (recording) addBroughtRecording(database, project, { ...recording, pageid: '', cid: '' });
+      files.keep(`${folder}/${placeOf(file, content)}`, file, user);
+    }
   });
 }
 
-/** A project file keeps the uploaded fonts among its pictures. */
-function placeOf({ name, type }: ReceivedFile, { data }: ImportedProject): string {
+/** The recorded comment whose file this is. */
+function recordedIn({ name, type }: ReceivedFile, { images }: ImportedProject) {
   const id = name.replace('images/', '');
-  return type.startsWith('font/') && data.includes(`customfontid="${id}"`) ? `fonts/${id}/font` : name;
+  const recording = images.some((image) => image.id === id) ? undefined : recordingOf(id);
+  return recording && isRecording(recording.type, type) ? recording : undefined;
+}
+
+/** A project file keeps recorded comments and uploaded fonts among its pictures. */
+function placeOf(file: ReceivedFile, content: ImportedProject): string {
+  const recording = recordedIn(file, content);
+  const { name, type } = file;
+  if (recording) return recordingPath(recording.commentid, recording.type);
+  const id = name.replace('images/', '');
+  return type.startsWith('font/') && content.data.includes(`customfontid="${id}"`) ? `fonts/${id}/font` : name;
 }
 
 /** Custom HTML names its pictures by their addresses: those that came with the file lie in the new project. */

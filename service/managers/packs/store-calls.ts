@@ -3,7 +3,7 @@ import { QZ_WireframeStoreManager } from '#contract/managers/QZ_WireframeStoreMa
 import { matchesSearch } from '#contract/search.ts';
 import { answer, signedIn } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
-import { bringThreads } from '../pins/bring-threads.ts';
+import { bringThreads, findRecordings } from '../pins/bring-threads.ts';
 import { bringsPictures, copyAssets, findAssets, giveAssets } from './assets.ts';
 import { siteMaps } from './content/site-maps.ts';
 import { Packs } from './Packs.ts';
@@ -17,7 +17,13 @@ export const storeCalls = answer(QZ_WireframeStoreManager, {
     const assets = findAssets(caller, data);
     // A paste is no way around what an Editor may not upload.
     if (project?.id && bringsPictures(caller, assets, project.id)) caller.project(project.id, 'Editor', { needs: 'canUploadImage' });
-    return { id: '', name: '', data, ...(await giveAssets(caller, assets, project?.id)) };
+    return {
+      id: '',
+      name: '',
+      data,
+      ...(await giveAssets(caller, assets, project?.id)),
+      ...(!project?.id && findRecordings(caller, data)),
+    };
   }),
 
   getTemplatesByOrder: signedIn(({ service, user }, listing) =>

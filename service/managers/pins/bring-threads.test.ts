@@ -38,6 +38,7 @@ test('a thread that is pasted into another project can be heard there, also once
     const heard = url && (await fetch(`${service.url}${url}`, { headers: proofOf(user) })).ok;
     return { heard, forged: await feedback.findForgedEntries(user, projectid, [{ ...spoken }, { ...reply }, resolution]) };
   };
+  expect((await store.loadCopiedComponents(stranger, copy, null)).recordings).toBeUndefined();
   await store.loadCopiedComponents(stranger, copy, { id: 'foreign' });
   expect(await stateIn(stranger, 'foreign')).toEqual({ forged: ['spoken', 'reply', resolution.id] });
   for (const _ of 'ab') await store.loadCopiedComponents(ada, copy, { id: 'to' });

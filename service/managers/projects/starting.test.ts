@@ -175,6 +175,13 @@ describe('an import', () => {
     expect(answers.filter(([status]) => status === 200)).toEqual([]);
     expect(stored()).toEqual(before);
   });
+
+  test('brings the recorded comments of the file to where they are heard', async () => {
+    const sound = Buffer.from('RIFF\0\0\0\0WAVEfmt ', 'latin1');
+    await send('said', { files: [{ name: 'images/spoken-audio.webm', size: sound.length }] }, sound);
+    const query = new URLSearchParams({ projectid: 'said', commentid: 'spoken', type: 'audio' });
+    expect(await (await get(`media-url?${query}`)).json()).toMatchObject({ status: 'success' });
+  });
 });
 
 test('the gallery has the templates of both editors, and a session pages on whatever is added', async () => {

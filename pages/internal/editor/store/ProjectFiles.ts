@@ -1,6 +1,7 @@
 import type { QZ_CustomFont } from '#common/records/fonts.ts';
 import type { QZ_Image } from '#common/records/QZ_Image.ts';
 import type { CopiedFile } from '#contract/main/files.ts';
+import type { MediaType } from '#contract/records/PinEntry.ts';
 import type { DBComponentRecord } from '#contract/records/SavedComponentRecord.ts';
 import type { ProjectStore } from './ProjectStore.ts';
 
@@ -14,6 +15,8 @@ export interface ProjectFiles {
   add(image: QZ_Image, content: FileContent, signal?: AbortSignal, progress?: (share: number) => void): Promise<void>;
   /** Keeps what the pointer did in a recording beside it. */
   addTrack(recording: string, track: Blob): Promise<void>;
+  /** Keeps the file of a recorded comment that comes from a project file. */
+  addRecording(commentid: string, type: MediaType, content: Blob): Promise<void>;
   rename(image: QZ_Image): Promise<void>;
   delete(image: QZ_Image): Promise<void>;
   /** Answers the id under which the font is kept. */
@@ -23,7 +26,7 @@ export interface ProjectFiles {
   /** Gives files to whichever project a copy is pasted into, where the service does not have them. */
   handOver?(files: CopiedFile[]): Promise<void>;
   /** Takes over what stored components bring along, where the service has not done so. */
-  take?(brought: Pick<DBComponentRecord, 'images' | 'customFonts'>): Promise<void>;
+  take?(brought: Pick<DBComponentRecord, 'images' | 'customFonts' | 'recordings'>): Promise<void>;
 }
 
 export interface FileContent {

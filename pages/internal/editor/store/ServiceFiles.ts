@@ -1,4 +1,4 @@
-import { QZ_FontManager, QZ_ImageManager } from '#common/managers.ts';
+import { QZ_FeedbackManager, QZ_FontManager, QZ_ImageManager } from '#common/managers.ts';
 import { QZ_Global } from '#common/QZ_Global.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { assetURL } from '#common/records/asset-addresses.ts';
@@ -6,6 +6,7 @@ import type { QZ_CustomFont } from '#common/records/fonts.ts';
 import { QZ_Image } from '#common/records/QZ_Image.ts';
 import { fetchFromService, uploadFile } from '#common/remote.ts';
 import { pictureRefusals, withoutEnding } from '#contract/records/ImageRecord.ts';
+import type { MediaType } from '#contract/records/PinEntry.ts';
 import { proofOf } from '#contract/remote-call.ts';
 import type { FileContent, ProjectFiles } from './ProjectFiles.ts';
 
@@ -52,6 +53,16 @@ export class ServiceFiles implements ProjectFiles {
   async addTrack(recording: string, track: Blob): Promise<void> {
     const fields = { project: this.project.id, uid: withoutEnding(recording), ext: 'json', mime: 'application/json' };
     await uploadFile('upload', fields, new File([track], 'track.json', { type: 'application/json' }));
+  }
+
+  async addRecording(commentid: string, type: MediaType, content: Blob): Promise<void> {
+    const { id, company } = this.project;
+    const pageid = qz_main.editorController?.page?.eid ?? '';
+    // Its copies have pins of their own, so it bears its own name.
+    const fields = { projectid: id, pageid, cid: commentid, commentid, type };
+    await uploadFile('media-upload', fields, new File([content], type));
+    // Nobody tells when such a copy is deleted: it stays as long as a page shows it.
+    await QZ_FeedbackManager.deleteBoardFeedback(QZ_UserSession.getUser(), id, company, pageid, commentid);
   }
 
   async rename(image: QZ_Image): Promise<void> {

@@ -5,6 +5,7 @@ import { shell } from '#common/shell.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
 import type { CopiedFile } from '#contract/main/files.ts';
 import { trackFileOf, withoutEnding } from '#contract/records/ImageRecord.ts';
+import { type MediaType, recordingFileOf } from '#contract/records/PinEntry.ts';
 import type { DBComponentRecord } from '#contract/records/SavedComponentRecord.ts';
 import { taskQueue } from '#contract/task-queue.ts';
 import type { FileController } from './FileController.ts';
@@ -33,6 +34,10 @@ export class ProjectFileAssets {
 
   addTrack(recording: string, track: Blob): Promise<void> {
     return store(`images/${trackFileOf(recording)}`, track);
+  }
+
+  addRecording(commentid: string, type: MediaType, content: Blob): Promise<void> {
+    return store(`images/${recordingFileOf(commentid, type)}`, content);
   }
 
   rename(image: QZ_Image): Promise<void> {
@@ -67,10 +72,14 @@ export class ProjectFileAssets {
     return shell.keepCopiedFiles(files);
   }
 
-  async take({ images = [], customFonts = [] }: Pick<DBComponentRecord, 'images' | 'customFonts'>): Promise<void> {
+  async take({
+    images = [],
+    customFonts = [],
+    recordings = [],
+  }: Pick<DBComponentRecord, 'images' | 'customFonts' | 'recordings'>): Promise<void> {
     const listed = new Set((await this.list()).map(({ id }) => id));
     const added = images.filter(({ id }) => !listed.has(id));
-    for (const { id, url } of [...added, ...customFonts]) await store(`images/${id}`, await download(url));
+    for (const { id, url } of [...added, ...customFonts, ...recordings]) await store(`images/${id}`, await download(url));
     for (const { id, url, type } of added) {
       const beside = (name: string) => download(url.replace(/[^/]+$/, name));
       if (type === 'image' && !id.endsWith('.svg'))

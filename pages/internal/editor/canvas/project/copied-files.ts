@@ -3,6 +3,7 @@ import { shell } from '#common/shell.ts';
 import type { CopiedFile } from '#contract/main/files.ts';
 import { hvoEscapeXMLText } from '#contract/markup.ts';
 import { trackFileOf, withoutEnding } from '#contract/records/ImageRecord.ts';
+import { type MediaType, mediaFormats, recordingFileOf, recordingOf } from '#contract/records/PinEntry.ts';
 import type { ProjectFiles } from '../../store/ProjectFiles.ts';
 import type { EditorController } from '../EditorController.ts';
 
@@ -21,7 +22,9 @@ const mediaTypes: Record<string, string> = {
   pdf: 'application/pdf',
 };
 
-/** Hands over the pictures, other files and fonts that a copy shows. */
+const recordingTypes = Object.keys(mediaFormats) as MediaType[];
+
+/** Hands over the pictures, other files, fonts and recordings that a copy shows. */
 export async function handOverFiles(from: ProjectFiles, copy: string): Promise<void> {
   const images = await from.list();
   const fonts = [...(qz_main.fontController?.customFonts.values() ?? [])];
@@ -29,14 +32,16 @@ export async function handOverFiles(from: ProjectFiles, copy: string): Promise<v
     ...images.map(({ id, name, type }) => ({ id: id ?? '', name: name ?? '', type: type ?? '' })),
     ...images.filter(({ type }) => type === 'video').map(({ id }) => ({ id: trackFileOf(id ?? ''), name: id ?? '', type: 'track' })),
     ...fonts.map(({ id, filename }) => ({ id: id ?? '', name: filename ?? '', type: 'font' })),
+    ...recordedComments(copy).flatMap((name) =>
+      recordingTypes.map((type) => ({ id: recordingFileOf(name, type), name, type: 'recording' })),
+    ),
   ];
   await from.handOver?.(files.filter((file) => isShown(file, copy)));
 }
 
 /** Makes those files part of the open project, and answers the copy with the ids that they have here. */
 export async function takeCopiedFiles(editor: EditorController, copy: string): Promise<string> {
-  // A browser has no main process.
-  const files = (await shell.readCopiedFiles().catch(() => [])).filter((file) => isShown(file, copy));
+  const files = await copiedFilesFor(copy);
   if (files.length === 0) return copy;
   const [library, fonts] = await Promise.all([editor.use('imageController'), editor.use('fontController')]);
   const present = new Set((await editor.store?.files.list())?.map(({ id }) => id));
@@ -45,6 +50,12 @@ export async function takeCopiedFiles(editor: EditorController, copy: string): P
   for (const { id, name, type, bytes } of files) {
     if (type === 'font') {
       if (!fonts?.customFonts.has(name)) await fonts?.upload(new File([bytes], name));
+      continue;
+    }
+    if (type === 'recording') {
+      const recording = recordingOf(id);
+      // The service refuses what somebody else has brought there already.
+      if (recording) await editor.store?.files.addRecording(name, recording.type, new Blob([bytes])).catch(console.warn);
       continue;
     }
     if (type === 'track') {
@@ -68,6 +79,13 @@ export async function takeCopiedFiles(editor: EditorController, copy: string): P
   return result;
 }
 
+/** Whether they come out of another project file, and not from the service. */
+export const bringsRecordings = async (copy: string): Promise<boolean> =>
+  (await copiedFilesFor(copy)).some(({ type }) => type === 'recording');
+
+// A browser has no main process.
+const copiedFilesFor = async (copy: string) => (await shell.readCopiedFiles().catch(() => [])).filter((file) => isShown(file, copy));
+
 /**
  * The forms in which an id is found: as a property, in markdown, and in the document of a power-up, encoded or not, where it may end an
  * address.
@@ -85,4 +103,10 @@ const mentions = [
 ];
 
 const isShown = ({ id, name, type }: CopiedFile, copy: string) =>
-  mentions.some((mention) => copy.includes(mention(type === 'font' ? hvoEscapeXMLText(name) : id)));
+  mentions.some((mention) => copy.includes(mention(type === 'font' ? hvoEscapeXMLText(name) : type === 'recording' ? name : id)));
+
+/** The comments in a copy that may have a recording, by their ids. */
+export const recordedComments = (copy: string): string[] =>
+  Array.from(copy.matchAll(/name="commentJson"[^<]*/g), ([text]) => text)
+    .filter((text) => /&quot;duration\\?&quot;:/.test(text))
+    .flatMap((text) => Array.from(text.matchAll(/&quot;id\\?&quot;:\\?&quot;([\w-]+)/g), ([, id = '']) => id));

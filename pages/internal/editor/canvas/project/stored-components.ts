@@ -10,7 +10,7 @@ import type { Owner } from '../../model/PropertyStore.ts';
 import { sizeSettingsOf } from '../../model/page-size.ts';
 import { readCopy } from '../../model/saved/copy-document.ts';
 import type { EditorController } from '../EditorController.ts';
-import { takeCopiedFiles } from './copied-files.ts';
+import { bringsRecordings, recordedComments, takeCopiedFiles } from './copied-files.ts';
 
 // Components that come from the service: from the store, a pack or another project. Without a point they go where there is room.
 
@@ -60,21 +60,20 @@ export async function addDBComponent2Page(
  */
 export async function fetchCopiedAssets(editor: EditorController, copy: string): Promise<string> {
   let data = copy;
-  if (qz_main.FILEMODE && recordedComment.test(copy))
-    display_ActionIndicator('Voice and video comments cannot be played in a local file', 5000);
+  const isRecorded = qz_main.FILEMODE && recordedComments(copy).length > 0;
   try {
     data = await takeCopiedFiles(editor, copy);
-    if (QZ_UserSession.isSignedIn() && !qz_main.OFFLINE)
+    const isConnected = QZ_UserSession.isSignedIn() && !qz_main.OFFLINE;
+    if (isRecorded && !isConnected && !(await bringsRecordings(copy))) throw new Error('Only the service has them.');
+    if (isConnected)
       await takeAssets(editor, await QZ_WireframeStoreManager.loadCopiedComponents(QZ_UserSession.getUser(), copy, targetOf(editor)));
   } catch {
     // `mayUpload` tells the user why.
     if ((await editor.use('imageController'))?.mayUpload() === false) return data.replaceAll(drawnPicture, '$1');
-    display_ActionIndicator('The pictures and fonts of the copy could not be fetched');
+    display_ActionIndicator(`The ${isRecorded ? 'recordings and other files' : 'pictures and fonts'} of the copy could not be fetched`);
   }
   return data;
 }
-
-const recordedComment = /name="commentJson"[^<]*&quot;duration\\?&quot;:/;
 
 /** A picture in the URI-encoded document of a power-up. */
 const drawnPicture = /(%22src%22%3A%22)(?:(?!%22)[^<])+/g;
@@ -127,8 +126,9 @@ async function placeFor(editor: EditorController, { x, y, width, height }: Box, 
   return within({ x: room?.offsetXPos ?? 0, y: room?.offsetYPos ?? 0 });
 }
 
-async function takeAssets(editor: EditorController, { images = [], customFonts = [] }: DBComponentRecord): Promise<void> {
-  await editor.store?.files.take?.({ images, customFonts });
+async function takeAssets(editor: EditorController, record: DBComponentRecord): Promise<void> {
+  const { images = [], customFonts = [] } = record;
+  await editor.store?.files.take?.(record);
   for (const { url, ...stored } of customFonts) {
     const font = Object.assign(new QZ_CustomFont(), stored);
     (await editor.use('fontController'))?.addCustomFontHandler(font);

@@ -1,4 +1,5 @@
 import { QZ_FeedbackManager } from '#common/managers.ts';
+import { pictureAddress } from '#common/media/picture-address.ts';
 import { tellProblem } from '#common/problems.ts';
 import { QZ_Global } from '#common/QZ_Global.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
@@ -9,7 +10,7 @@ import { truncateMessage } from '#common/utils/text.ts';
 import { confirm } from '#common/widgets/questions.ts';
 import type { PinPlace } from '#contract/managers/QZ_FeedbackManager.ts';
 import { getLogMessage, type LogData, type LogType } from '#contract/notices/log-messages.ts';
-import { type MediaType, mediaFormats, type PinEntry } from '#contract/records/PinEntry.ts';
+import { type MediaType, mediaFormats, type PinEntry, recordingFileOf } from '#contract/records/PinEntry.ts';
 import type { MediaPin } from '#editor/components/pins/MediaPin.ts';
 import type { Pin } from '#editor/components/pins/Pin.ts';
 import type { QZ_ReactionComp } from '#editor/components/pins/QZ_ReactionComp.ts';
@@ -111,6 +112,7 @@ export const pinWritingOperations = {
 
   /** Nothing when the recording cannot be had. The user is proved by a header, so that no address holds the credential. */
   async getSignedUrl(type: MediaType, commentid: string): Promise<string | undefined> {
+    if (qz_main.fileProjDir) return pictureAddress(recordingFileOf(commentid, type));
     const { projectObj, page } = this.editor;
     const place = { projectid: this.projectId, clientid: projectObj?.company ?? '', pageid: page?.eid ?? '' };
     const query = new URLSearchParams({ ...place, commentid, type, format: mediaFormats[type], userid: user().username ?? '' });
