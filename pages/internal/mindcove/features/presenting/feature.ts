@@ -22,7 +22,8 @@ export const play: Feature<BoardController> = {
   },
   commands: [{ label: 'Play mode', keys: ['Ctrl+p'], works: 'always', isOffered: ({ EDITOR }) => EDITOR, run: playByKey }],
   keys: {
-    viewing: { Escape: (editor) => editor.PLAYMODE && editor.exitPlayMode() },
+    // The first press leaves what is in focus.
+    viewing: { Escape: (editor) => editor.PLAYMODE && !editor.focusMode && editor.exitPlayMode() },
   },
   addressed(editor) {
     editor.focusItemsFromURL();

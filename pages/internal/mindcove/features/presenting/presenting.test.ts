@@ -78,10 +78,15 @@ test('a design that nobody has touched turns its pages in play mode, and only th
   await expect.element(next).not.toBeInTheDocument();
 });
 
-test('an address opens in play and focus mode; a viewer has no play mode', async () => {
+test('an address opens in play and focus mode, which Escape leaves one by one; a viewer has no play mode', async () => {
   history.replaceState(null, '', '#/mode/play/focus/b');
   const { editor } = await open();
   await expect.poll(() => [editor.PLAYMODE, editor.focusComp?.cid]).toEqual([true, 'b']);
+  await userEvent.keyboard('{Escape}');
+  expect([editor.PLAYMODE, editor.focusComp]).toEqual([true, null]);
+  await userEvent.keyboard('{Escape}');
+  expect(editor.PLAYMODE).toBe(false);
+  history.replaceState(null, '', '#/mode/play/focus/b');
   const viewer = (await open('Reviewer')).editor;
   await expect.poll(() => [viewer.PLAYMODE, viewer.focusComp?.cid]).toEqual([false, 'b']);
 });
