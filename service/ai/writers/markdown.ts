@@ -1,4 +1,5 @@
 import { markdown } from '#contract/ai/writing.ts';
+import { numberAnew } from '../lines/numbered-lists.ts';
 import { linesOfText, textOfLines } from '../lines/text-lines.ts';
 import { writer } from '../writer.ts';
 
@@ -9,5 +10,9 @@ export default writer({
     const logo = brand?.logo;
     return { generatedDoc: logo ? `![Logo](${logo.url.replaceAll(/[()\s]/g, encodeURIComponent)})\n\n${markdown}` : markdown };
   },
-  changes: { as: 'lines', read: linesOfText, write: (changed) => ({ generatedDoc: textOfLines(changed) }) },
+  changes: {
+    as: 'lines',
+    read: linesOfText,
+    write: (changed, present) => ({ generatedDoc: numberAnew(textOfLines(changed), String(present ?? '')) }),
+  },
 });
