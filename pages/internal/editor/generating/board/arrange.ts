@@ -248,20 +248,23 @@ function freePlace(
   headings: readonly (QZ_Component | undefined)[],
   screen: Box | undefined,
 ): Point {
-  const { x, y } = boxAround(units.map(({ box }) => box));
+  const { x, y, ...room } = boxAround(units.map(({ box }) => box));
   const moving = new Set(units.flatMap(({ members }) => members));
   const staying = scan.comps.filter((each) => !moving.has(each) && !each.CONNECTOR && !headings.includes(each));
+  const around = new Set(section && [section, ...ancestorsOf(section, scan)]);
+  const others = staying.filter((each) => (section ? !around.has(each) : isFrame(each) || !scan.parentOf(each))).map(outerBox);
+  // What is only put in order stays in line with its heading and its neighbours, however near these are.
+  const isInside = size.width <= room.width + 1 && size.height <= room.height + 1;
+  if (isInside && !others.some((each) => areOverlapping(each, { x, y, ...size }))) return { x, y };
   if (section) {
-    const around = new Set<QZ_Component>([section, ...ancestorsOf(section, scan)]);
     const inner = shrunk(section.getClipRect(), gap);
-    const place = nearest({ x, y }, size, staying.filter((each) => !around.has(each)).map(outerBox), gap, inner);
+    const place = nearest({ x, y }, size, others, gap, inner);
     if (place) return place;
     // What stands below them makes way.
     const isAbove = (each: QZ_Component) => scan.parentOf(each) === section && (isLocked(each) || outerBox(each).y < y);
     const above = staying.filter(isAbove).map(outerBox);
     return { x: inner.x, y: Math.max(inner.y, ...above.map((each) => each.y + each.height + gap)) };
   }
-  const obstacles = staying.filter((each) => isFrame(each) || !scan.parentOf(each)).map(outerBox);
   const beyond = screen && { ...screen, width: Number.POSITIVE_INFINITY, height: Number.POSITIVE_INFINITY };
-  return nearest({ x, y }, size, obstacles, margin, screen) ?? nearest({ x, y }, size, obstacles, margin, beyond) ?? { x, y };
+  return nearest({ x, y }, size, others, margin, screen) ?? nearest({ x, y }, size, others, margin, beyond) ?? { x, y };
 }

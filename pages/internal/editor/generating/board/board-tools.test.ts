@@ -331,6 +331,13 @@ test('what is put into a column stays in its section, which grows', async () => 
   expect((section as QZ_Section).contents).toEqual(notes);
 });
 
+test('a column that is put in order stays below its heading, in line with the next one', async () => {
+  const notes = ['a', 'b', 'c'].map((id, index): Placed => ({ id, at: [100, 100 + index * 100] }));
+  const { editor, find } = await open({ type: 'QZ_Text', id: 'Next', at: [100, 70, 100, 24] }, ...notes, { id: 'beside', at: [205, 100] });
+  await queries.arrange(editor, { groups: [{ items: ['c', 'a', 'b'], form: 'column' }] });
+  expect(['c', 'a', 'b'].map((id) => [find(id).x, find(id).y])).toEqual([100, 200, 300].map((y) => [100, y]));
+});
+
 test('what is sorted in a section stays there below headings, which are there once, and the section grows', async () => {
   const { editor, page, find } = await open(
     { type: 'QZ_Section', id: 's', at: [0, 0, 400, 300] },
