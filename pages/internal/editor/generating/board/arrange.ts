@@ -96,6 +96,7 @@ export function arrangeBoard(
     units,
     new Set(titles.flatMap((title, group) => (title ? group : []))),
     groups.map(({ form }) => form),
+    ground && ground.width - 2 * gap,
   );
   const origin = freePlace(scan, units, size, ground, titles, screen);
   const move = ({ members, box }: Unit, index: number) => {
@@ -210,7 +211,7 @@ function hold(
 }
 
 /** The place of each unit in a block of all groups, and the corner of each group: a heading stands there. */
-function blockOf(units: readonly Unit[], titled: ReadonlySet<number>, forms: readonly (PackForm | undefined)[]) {
+function blockOf(units: readonly Unit[], titled: ReadonlySet<number>, forms: readonly (PackForm | undefined)[], room?: number) {
   const groups = [...new Set(units.map(({ group }) => group))].map((group) => units.filter((unit) => unit.group === group));
   const blocks = groups.map((members) => {
     const above = titled.has(members[0]?.group ?? -1) ? headingHeight : 0;
@@ -218,10 +219,11 @@ function blockOf(units: readonly Unit[], titled: ReadonlySet<number>, forms: rea
       members.map(({ box }) => box),
       gap,
       forms[members[0]?.group ?? -1],
+      room,
     );
     return { members, above, height: height + above, ...packed };
   });
-  const whole = pack(blocks, groupGap);
+  const whole = pack(blocks, groupGap, 'block', room);
   const places = new Map<Unit, Point>();
   const corners = new Map<number, Point>();
   for (const [index, { members, above, places: own }] of blocks.entries()) {

@@ -338,6 +338,13 @@ test('a column that is put in order stays below its heading, in line with the ne
   expect(['c', 'a', 'b'].map((id) => [find(id).x, find(id).y])).toEqual([100, 200, 300].map((y) => [100, y]));
 });
 
+test('a block in a section is no wider than that', async () => {
+  const notes = Array.from({ length: 9 }, (_, index): Placed => ({ id: `n${index}`, at: [20 + (index % 2) * 120, 60 + index * 100] }));
+  const { editor, find } = await open({ type: 'QZ_Section', id: 's', at: [0, 0, 260, 1100] }, ...notes);
+  await queries.arrange(editor, { groups: [{ items: notes.map(({ id }) => id) }] });
+  expect([find('s').width, find('n1').x, find('n2').x]).toEqual([260, 140, 20]);
+});
+
 test('what is sorted in a section stays there below headings, which are there once, and the section grows', async () => {
   const { editor, page, find } = await open(
     { type: 'QZ_Section', id: 's', at: [0, 0, 400, 300] },

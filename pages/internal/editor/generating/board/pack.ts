@@ -10,10 +10,11 @@ export interface Packed extends Size {
 /** The arrangement of packed items: in a row, a column, or a block that is about as wide as it is high. */
 export type PackForm = 'row' | 'column' | 'block';
 
-/** Lays boxes out in rows, the first at 0,0. */
-export function pack(boxes: readonly Size[], gap: number, form: PackForm = 'block'): Packed {
+/** Lays boxes out in rows, the first at 0,0. A block is no wider than `room`, if each of them fits into that. */
+export function pack(boxes: readonly Size[], gap: number, form: PackForm = 'block', room = Number.POSITIVE_INFINITY): Packed {
   const area = boxes.reduce((sum, { width, height }) => sum + (width + gap) * (height + gap), 0);
-  const longest = { row: Infinity, column: 0, block: Math.max(Math.sqrt(area) * 1.15, ...boxes.map(({ width }) => width)) }[form];
+  const block = Math.max(Math.min(Math.sqrt(area) * 1.15, room), ...boxes.map(({ width }) => width));
+  const longest = { row: Number.POSITIVE_INFINITY, column: 0, block }[form];
   const places: Point[] = [];
   let [x, y, rowHeight, total] = [0, 0, 0, 0];
   for (const { width, height } of boxes) {
