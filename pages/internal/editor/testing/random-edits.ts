@@ -23,7 +23,7 @@ type Random = ReturnType<typeof randomNumbers>;
 /** A value of the same type as `old`. */
 function otherValue(old: unknown, random: Random): unknown {
   if (typeof old === 'boolean') return !old;
-  if (typeof old === 'number') return random.next(1000) / 8;
+  if (typeof old === 'number') return (random.next(1000) + 1) / 8;
   if (typeof old === 'string') return random.pick(['', 'a\r\n<b>&amp;', '"\u0000"', '#112233', '😀']);
   if (Array.isArray(old)) return old.map((item) => otherValue(item, random));
   return Object.fromEntries(Object.entries(old ?? {}).map(([name, value]) => [name, otherValue(value, random)]));
@@ -102,7 +102,10 @@ export async function pageOfSomeKinds(random: Random): Promise<{ page: QZ_Page; 
   const kinds = await Promise.all([...names].map(loadKind));
   const page = Object.assign(new QZ_Page(), { eid: 'page' });
   for (const [index, { Component }] of [...kinds, ...kinds].entries()) {
-    page.addComponent(Object.assign(new Component(), { eid: `first-${index}`, cid: `first-${index}` }));
+    const component = Object.assign(new Component(), { eid: `first-${index}`, cid: `first-${index}` });
+    // As on any page, a hand-drawn one has its seed.
+    component.e2xml.component.wasRead?.();
+    page.addComponent(component);
   }
   return { page, copy: (await readCopy(writeCopy(page.childComponents.data, page))) as Copy };
 }
