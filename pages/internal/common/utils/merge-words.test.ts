@@ -22,6 +22,9 @@ test.each([
   ['the same', 'one', 'one two', 'one two', 'one two'],
   ['on in a word that the other has deleted', 'a cat sat', 'a car sat', 'a sat', 'a car sat'],
   ['another word for the same one', 'a cat sat', 'a dog sat', 'a cow sat', 'a dog cow sat'],
+  ['another word for one that the other lengthens', 'a plan', 'a goal', 'a planet', 'a goal planet'],
+  ['another word with the same end, before which the other writes one', 'the plane', 'the Größe', 'the new plane', 'the new Größe'],
+  ['another beginning of a word, before which the other writes one', 'a port', 'a report', 'a new port', 'a new report'],
   [
     'within what the other has made bold',
     '<div>one two</div>',

@@ -127,7 +127,17 @@ class Trace {
   }
 }
 
-const overlap = (one: Splice, other: Splice) => one.start < other.end && other.start < one.end;
+/** Whoever adds letters to a word has changed what the other one replaces, also at its edge. */
+const overlap = (one: Hunk, other: Hunk) =>
+  (one.start < other.end && other.start < one.end) || addsToWord(one, other) || addsToWord(other, one);
+
+const addsToWord = ({ start, end, whole }: Hunk, replaced: Splice) =>
+  start === end &&
+  replaced.start < replaced.end &&
+  ((start === replaced.end && whole.start < start) || (start === replaced.start && end < whole.end));
+
+const hasRestOfWord = (base: string, { end, words }: Splice) =>
+  endsInWord.test(withoutCaret(words)) && /^[\p{L}\p{N}]/u.test(base.slice(end, end + 2));
 
 function joined(base: string, own: readonly Splice[], others: readonly Splice[], trace?: Trace): string {
   const all = [...own, ...others];
@@ -139,7 +149,9 @@ function joined(base: string, own: readonly Splice[], others: readonly Splice[],
   for (const [index, place] of places.entries()) {
     const wordsAt = (splices: readonly Splice[]) => splices.flatMap(({ start, words }) => (start === place ? words : [])).join('');
     const [ownWords, otherWords] = [wordsAt(own), wordsAt(others)];
-    const added = inOrder(result, ownWords, otherWords);
+    // What comes before a word whose rest stays does not part the two.
+    const goesOn = (splices: readonly Splice[]) => splices.some((splice) => splice.start === place && hasRestOfWord(base, splice));
+    const added = goesOn(own) ? otherWords + ownWords : goesOn(others) ? ownWords + otherWords : inOrder(result, ownWords, otherWords);
     // The space that stood between the words of both may be gone.
     const isOfAnother = last !== undefined && (last === own ? !ownWords : !otherWords);
     const isGlued = isOfAnother && endsInWord.test(result) && startsWithWord.test(added);

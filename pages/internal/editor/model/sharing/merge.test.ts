@@ -50,6 +50,7 @@ test.each<[string, base: unknown, earlier: unknown, later: unknown, merged: unkn
   ['a cell, and a row without ids that is gone', [['a'], ['b'], ['c']], [['b'], ['c']], [['a'], ['b'], ['C']], [['b'], ['C']]],
   ['a cell, and its row sorted up', [['a'], ['b'], ['c']], [['c'], ['a'], ['b']], [['a'], ['b'], ['C']], [['C'], ['a'], ['b']]],
   ['a cell, and its row gone at that moment', [['a'], ['b']], [['a'], ['B']], [['a']], [['a'], ['B']]],
+  ['two who begin a text', { id: 1 }, { id: 1, description: 'Milk' }, { id: 1, description: 'Eggs' }, { id: 1, description: 'Eggs Milk' }],
   ['two new tags', { tags: ['a'] }, { tags: ['a', 'b'] }, { tags: ['a', 'c'] }, { tags: ['a', 'c', 'b'] }],
   [
     'the items of a menu',

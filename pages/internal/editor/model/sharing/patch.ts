@@ -43,7 +43,8 @@ export function patchBetween(before: unknown, after: unknown, sets: readonly str
   const first = before === undefined && sets.includes(key) && isNamed(after) && patchOfLists([], after, sets);
   if (first) return { ...first, isNew: true };
   if (isSame(before, after)) return undefined;
-  const back = wayBack(before, after, key);
+  // Two may begin a text at the same time.
+  const back = wayBack(before === undefined && typeof after === 'string' ? '' : before, after, key);
   return back ? { set: after, back, key, ...(isUndo && { yields: true }) } : { set: after };
 }
 
