@@ -83,6 +83,17 @@ test('whoever rewrites a task that somebody else deletes has their words', async
   expect(list.tasks.map(({ item }) => item)).toEqual(['Bread']);
 });
 
+test('whoever rewrites a task goes on in it, whatever others write in it and add above', async () => {
+  const list = await make<QZ_CheckList_ID>('CheckList', { checklistObjJson: '{"items":[{"item":"Bread"},{"item":"Milk"}]}' });
+  await page.getByText('Milk', { exact: true }).dblClick();
+  await userEvent.keyboard('{End} and tea');
+  await arrives(list, 'checklistObjJson', { type: 'task', to: { index: 0, item: 'Eggs' } });
+  await arrives(list, 'checklistObjJson', { type: 'task', from: { index: 2, item: 'Milk' }, to: { item: 'Fresh Milk' } });
+  await nextFrame();
+  await userEvent.keyboard(' for two{Enter}');
+  await expect.poll(() => list.tasks.map(({ item }) => item)).toEqual(['Eggs', 'Bread', 'Fresh Milk and tea for two']);
+});
+
 test('words for an option of a poll find it, whichever others go meanwhile; those of one that is gone are kept', async () => {
   const poll = await make<QZ_Poll_ID>('Poll', { pollDataJson: '{"options":["Rice","Soup","Soup","Fish"]}' });
   const others = (...options: string[]) => arrives(poll, 'pollDataJson', { type: 'list', text: JSON.stringify({ options }) });

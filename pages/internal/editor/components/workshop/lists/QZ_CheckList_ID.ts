@@ -1,6 +1,7 @@
 import type { Answered } from '#contract/ai/answers.ts';
 import './lists.css';
 import { html, nothing } from 'lit';
+import { repeat } from 'lit/directives/repeat.js';
 import { icon } from '#common/icons.ts';
 import { lightenColor } from '#common/utils/colours.ts';
 import { sortable } from '#common/widgets/lists/sortable.ts';
@@ -9,6 +10,7 @@ import { readObject } from '#contract/rooms/tally.ts';
 import { convertPrompt, modifyPrompt } from '../../base/GeneratingToolbar.ts';
 import { toggleButton, withProperties } from '../../base/kind.ts';
 import { takeListAnswer } from '../base/generating.ts';
+import { ItemNumbers } from '../base/ItemNumbers.ts';
 import { action, addingField, byGrip, dragLabel, Rewriting, rowGrip } from '../base/parts.ts';
 import { Widget } from '../base/Widget.ts';
 import { panelWith } from '../base/WidgetPanel.ts';
@@ -34,7 +36,8 @@ export class QZ_CheckList_ID extends withProperties(Widget, checklist) {
   override readonly kindTitle = 'Checklist';
   override readonly mergedTexts = ['checklistObjJson'];
   readonly generating = { noun: 'Checklist' };
-  private readonly rewriting = new Rewriting<string>(this);
+  private readonly rewriting = new Rewriting<number>(this);
+  private readonly numbers = new ItemNumbers<string>();
 
   get tasks(): Task[] {
     return readTasks(this.checklistObjJson);
@@ -87,9 +90,12 @@ export class QZ_CheckList_ID extends withProperties(Widget, checklist) {
 
   protected content(): unknown {
     const { tasks } = this;
+    const numbers = this.numbersNow();
     const canEdit = this.canEdit || !this.onPage;
-    const row = ({ item, checked }: Task, index: number) =>
-      html`<li class="widget-row task ${checked ? 'is-done' : ''}">
+    const row = ({ item, checked }: Task, index: number) => {
+      const number = numbers[index] as number;
+      const write = (text: string) => this.setTask(this.numbersNow().indexOf(number), { item: text });
+      return html`<li class="widget-row task ${checked ? 'is-done' : ''}">
         <button
           class="widget-mark ${checked ? 'is-on' : ''} ${this.checkboxType === 'square' ? 'is-square' : ''}"
           role="checkbox"
@@ -98,20 +104,25 @@ export class QZ_CheckList_ID extends withProperties(Widget, checklist) {
           ?disabled=${!canEdit}
           @click=${() => this.setTask(index, { checked: !checked })}
         >${icon('check')}</button>
-        ${this.rewriting.text(`${index} ${item}`, item, 'Task', canEdit && ((text) => this.edit(() => this.changeTask({ from: { index, item }, to: { item: text } }))))}
+        ${this.rewriting.text(number, item, 'Task', canEdit && write)}
         ${
           canEdit
-            ? html`<span class="widget-actions">${rowGrip('Sort task')}${action('Edit task', 'pencil', () => this.rewriting.open(`${index} ${item}`))}${action('Delete task', 'trash', () => this.setTask(index))}</span>`
+            ? html`<span class="widget-actions">${rowGrip('Sort task')}${action('Edit task', 'pencil', () => this.rewriting.open(number))}${action('Delete task', 'trash', () => this.setTask(index))}</span>`
             : nothing
         }
       </li>`;
+    };
     const done =
       tasks.length > 0
         ? html`<span class="widget-quiet">${tasks.filter(({ checked }) => checked).length} of ${tasks.length}</span>`
         : nothing;
     return html`${this.heading(done)}
-      <ul class="widget-list is-close" ${sortable((from, index) => this.setTask(from, { index }), byGrip)} @dragstart=${dragLabel(this, 'Sort task')}>${tasks.map(row)}</ul>
+      <ul class="widget-list is-close" ${sortable((from, index) => this.setTask(from, { index }), byGrip)} @dragstart=${dragLabel(this, 'Sort task')}>${repeat(tasks, (_, index) => numbers[index], row)}</ul>
       ${canEdit ? addingField('Add a task', (item) => this.addTodoItem({ item, checked: false })) : nothing}`;
+  }
+
+  private numbersNow(): readonly number[] {
+    return this.numbers.follow(this.tasks.map(({ item }) => item));
   }
 
   private changeTask(change: TaskChange): void {

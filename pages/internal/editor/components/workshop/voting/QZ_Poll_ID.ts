@@ -14,12 +14,12 @@ import { convertPrompt, modifyPrompt } from '../../base/GeneratingToolbar.ts';
 import { toggleButton, toolButton, withProperties } from '../../base/kind.ts';
 import { Choosing } from '../base/Choosing.ts';
 import { takeListAnswer } from '../base/generating.ts';
+import { ItemNumbers } from '../base/ItemNumbers.ts';
 import { owned } from '../base/Owned.ts';
 import { action, addingField, byGrip, dragLabel, Rewriting, rowGrip, stateBadge } from '../base/parts.ts';
 import { panelWith } from '../base/WidgetPanel.ts';
 import { WidgetToolbar } from '../base/WidgetToolbar.ts';
 import { getMediaThumbnail, isVideoUrl, pickMedia, showMediaModal, withStorePictures } from './media.ts';
-import { OptionNumbers } from './OptionNumbers.ts';
 
 type Option = string | { readonly text: string; readonly image: string };
 
@@ -47,7 +47,7 @@ export class QZ_Poll_ID extends withProperties(Choosing<Option>, poll, owned) {
   /** Which screen this window shows; until the user says, the results once they have voted or nobody can. */
   private wantsResults: boolean | undefined;
   private readonly rewriting = new Rewriting<number>(this);
-  private readonly numbers = new OptionNumbers<Option>();
+  private readonly numbers = new ItemNumbers<Option>();
 
   protected optionsIn(text: string): readonly Option[] {
     const { options } = readObject(text);
