@@ -14,7 +14,9 @@ type Chosen = Pick<LinkPermissions, 'enableExport' | 'enableComments' | 'enableD
  */
 export async function askForLink(item: QZ_Project, chosen?: Chosen): Promise<'create' | 'choose' | undefined> {
   if (item.projectType === 'designfile') return 'create';
-  const { hasOptions } = linkCaps(item);
+  const { hasOptions, canExport } = linkCaps(item);
+  // A board has no switches for what its visitors get.
+  const choose = canExport ? 'Choose what it shows…' : 'Choose address and key…';
   const [contents] = hasOptions
     ? await Promise.all([QZ_ProjectManager.getLinkContents(item.id).catch(() => undefined), chosen ?? loadLinkPermissions(item)])
     : [];
@@ -25,7 +27,7 @@ export async function askForLink(item: QZ_Project, chosen?: Chosen): Promise<'cr
     body: hasOptions ? () => describe(item, contents, chosen ?? item) : undefined,
     footer: (dialog) =>
       html`<button class="qz-btn is-large" @click=${() => dialog.close()}>Cancel</button>
-        ${hasOptions && !chosen ? html`<button class="qz-btn is-large" @click=${() => dialog.close('choose')}>Choose what it shows…</button>` : nothing}
+        ${hasOptions && !chosen ? html`<button class="qz-btn is-large" @click=${() => dialog.close('choose')}>${choose}</button>` : nothing}
         <button class="qz-btn is-main is-large" autofocus @click=${() => dialog.close('create')}>Create</button>`,
   });
 }
