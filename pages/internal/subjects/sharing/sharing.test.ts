@@ -83,8 +83,8 @@ test('a private board moves before it gets a link whose contents its owner has c
     [...within.querySelectorAll('button')].find(({ textContent }) => textContent?.includes(name))?.click();
   draw();
   root.querySelector<HTMLElement>('[role="switch"]')?.click();
-  await expect.poll(() => document.querySelector('dialog')?.textContent).toContain('Choose what it shows…');
-  press('Choose what it shows…', document);
+  await expect.poll(() => document.querySelector('dialog')?.textContent).toContain('Choose address and key…');
+  press('Choose address and key…', document);
   await expect.poll(() => root.textContent).toContain('Create link');
   const slug = root.querySelector('input[aria-label="URL slug"]') as HTMLInputElement;
   const typeSlug = (text: string) => {
