@@ -26,12 +26,10 @@ export default {
       if (revisions) revisions.selectedRevision = revisions.revisionCollection[0] ?? null;
       void revisions?.previewRevision();
     });
-    await page
-      .getByRole('dialog')
-      .locator('.qzWFCompCls')
-      .nth(count - 1)
-      .waitFor({ state: 'attached', timeout: 60_000 });
-    await page.getByRole('button', { name: 'Restore', exact: true }).click();
+    // A search by roles would itself hold up a window with so many elements.
+    const areDrawn = (count: number) => document.querySelector('dialog')?.getElementsByClassName('qzWFCompCls').length === count;
+    await page.waitForFunction(areDrawn, count, { polling: 100, timeout: 60_000 });
+    await page.locator('dialog .qz-btn.is-main').click();
     await page.waitForFunction(() => globalThis.qz_main.editorController?.page?.undo.length === 1, null, { timeout: 60_000 });
     await page.keyboard.press('Control+z');
     await page.waitForFunction(() => {

@@ -4,6 +4,7 @@ import { styleMap } from 'lit/directives/style-map.js';
 import { icon } from '#common/icons.ts';
 import type { QZ_Revision } from '#common/records/QZ_Revision.ts';
 import type { Box } from '#common/utils/geometry.ts';
+import { giveWay } from '#common/utils/next-frame.ts';
 import { choice } from '#common/widgets/controls.ts';
 import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { readVersion } from '../../canvas/project/versions.ts';
@@ -48,6 +49,8 @@ export class RevisionPreview {
   async open(page: QZ_Page): Promise<void> {
     const { editor } = this.revisions;
     this.shown = drawn(page);
+    // To show a dialog, the browser looks through all that lies behind it.
+    await giveWay();
     this.masters = await Promise.all(editor.loadedPages.slice(1).reverse().map(copyOf));
     editor.addFonts(page);
     const mayLeave = () => this.clear().then(() => true);
@@ -97,7 +100,9 @@ export class RevisionPreview {
     const scale = this.zoom === 'fit' ? Math.min(1, (room.width - 2 * margin) / width, (room.height - 2 * margin) / height) : 1;
     const background = shown.page.overrideBackground ? shown.page.backgroundColor : qz_main.gridController?.backgroundColor;
     const paper = { width: `${width * scale}px`, height: `${height * scale}px`, margin: 'auto', backgroundColor: background };
-    const content = { width: `${width}px`, scale, translate: `${-x * scale}px ${-y * scale}px` };
+    // What lies beyond its element would be painted again with each frame.
+    const [right, bottom] = [Math.max(0, x + width), Math.max(0, y + height)];
+    const content = { width: `${right}px`, height: `${bottom}px`, scale, translate: `${-x * scale}px ${-y * scale}px` };
     return html`${this.isComparing ? this.choices() : nothing}
       <div class="qz-well is-canvas revision-stage" tabindex="0" autofocus role="img" aria-label=${titleOf(this.revision)} ${ref(this.measure)}>
         <div data-theme="light" style=${styleMap(paper)}>
@@ -159,6 +164,7 @@ async function copyOf(source: QZ_Page): Promise<Sheets> {
 
 /** Its components have the ids of those on the canvas, and what they draw may refer to itself by them. */
 function drawn(page: QZ_Page): Sheets {
-  for (const component of page.childComponents) component.eid = crypto.randomUUID();
+  const id = crypto.randomUUID();
+  for (const [index, component] of page.childComponents.data.entries()) component.eid = `${id}-${index}`;
   return { page, element: drawSheets(page) };
 }

@@ -29,6 +29,8 @@ async function addSheets(layer: HTMLElement, page: QZ_Page): Promise<void> {
       sheet.append(component.element);
     }
     layer.append(sheet);
+    // Laid out here, it leaves the frame no more than to paint it.
+    sheet.getBoundingClientRect();
   }
 }
 
