@@ -35,7 +35,7 @@ export class PictureChoice {
     };
     return html`<div class="store-picture">
       <label>
-        <span>${this.shown ? html`<img src=${this.shown} alt="" />` : standIn}</span>${this.label}
+        <span class="store-frame">${this.shown ? html`<img src=${this.shown} alt="" />` : standIn}</span>${this.label}
         <input class="qz-unseen" type="file" accept="image/png,image/jpeg,image/webp,image/gif" @change=${choose} />
       </label>
       ${canClear && this.shown ? toolButton(`Remove ${this.label.toLowerCase()}`, 'x', clear) : nothing}
