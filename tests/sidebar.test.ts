@@ -76,7 +76,7 @@ test('a new user switches to the new layout, begins a private board, and lands o
 
 test('rows rename, sort, move, lock and go to the trash, and the window moves off a trashed board', async () => {
   const app = await shareApplication({ signedIn: true });
-  const { page, user } = await openWorkspace(app, ['Themes', 'Journey', 'Schedule']);
+  const { page, projects, user } = await openWorkspace(app, ['Themes', 'Journey', 'Schedule']);
   const service = await app.service();
   const derez = service.manager<QZ_DerezManager>('QZ_DerezManager');
   const research = 'space:Research';
@@ -117,16 +117,20 @@ test('rows rename, sort, move, lock and go to the trash, and the window moves of
   const grace = await service.signUp('grace@example.com', 'Grace');
   await service.manager<QZ_AtelionShareManager>('QZ_AtelionShareManager').addCollaborator(user, 'Research', grace.username, 'Editor');
   const before = await titles(page, research);
+  await projects.updateProjectPublic(user, { id: 'Journey', share: true }, 'our-map');
   for (const isUndone of [true, false]) {
     await choose(research, 'Map', 'Move to…');
     await typeInField(page, 'priv');
     await page.keyboard.press('Enter');
     await expect.poll(() => titles(page, 'private')).toEqual(['Map']);
-    await page.getByText('Moved to Private boards. Grace Byron no longer has it').waitFor();
+    await page.getByText('Moved to Private boards. Grace Byron no longer has it. Its public link has ended').waitFor();
     if (!isUndone) break;
     await photograph(page, 'moved');
     await page.getByRole('status').getByRole('button', { name: 'Undo' }).click();
     await expect.poll(() => titles(page, research)).toEqual(before);
+    // Only its link leads somebody without an account to it.
+    const address = () => projects.getProjectInfoData(user.company, 'Journey').then(({ publicURL }) => publicURL, String);
+    await expect.poll(address).toBe('our-map');
   }
 
   await row(page, 'private', 'Map').click({ modifiers: ['Shift'] });

@@ -22,12 +22,12 @@ interface Move {
 
 const mostNames = 3;
 
-/** The members of both places are told. Undefined when it fails, which the user has read. `sort` is its place in the order there. */
+/** The members of both places are told. Undefined when it fails, which the user has read. `former` is how it was there before. */
 export async function moveItem(
   project: QZ_Project,
   to: NamedSpace,
   failure = 'The project could not be moved.',
-  sort?: number,
+  former?: ProjectRecord | null,
 ): Promise<Move | undefined> {
   const { id, company, projectType } = project;
   const fromSpaceId = project.spaceId || 'default';
@@ -37,23 +37,26 @@ export async function moveItem(
   const call = QZ_AtelionManager.updateProjectSpaceID(user, id, spaceId, fromSpaceId, to.clientid, company, projectType, company);
   if (!(await attempt(failure, call, (answer) => answer === 'success'))) return undefined;
   // It is where it belongs, if only on top of the others.
-  if (sort !== undefined && spaceId)
-    await QZ_AtelionManager.updateProjectSort(user, [{ id, sort }], spaceId, to.clientid).catch(reportError);
+  if (former && spaceId)
+    await QZ_AtelionManager.updateProjectSort(user, [{ id, sort: former.sort }], spaceId, to.clientid).catch(reportError);
+  if (former?.share && !before.record?.share)
+    await QZ_ProjectManager.updateProjectPublic(user, { id, share: true }, former.publicURL).catch(reportError);
   const moved = Object.assign(new QZ_Project().cast(project), { spaceId: to.id, company: to.clientid });
   const after = await standingOf(moved);
-  moved.sort = after.record?.sort ?? 0;
+  const { sort = 0, share = false, publicURL = '' } = after.record ?? {};
+  Object.assign(moved, { sort, share, publicURL });
   const audience = { ...after.audience, ids: [...new Set([...before.audience.ids, ...after.audience.ids])] };
   logs().announceItem('atelionproject_move', moved, audience, { fromSpaceId, activity: recordActivity(['move', id], to, moved) });
   return { project: moved, before, after };
 }
 
-/** The user reads from whom a move has taken the item, and can undo it. `follow` hears where it is, then too. */
+/** The user reads from whom a move has taken the item, and whether its link has ended with it, and can undo it. `follow` hears where it is, then too. */
 export async function moveAndTell(
   project: QZ_Project,
   to: NamedSpace,
   { failure, follow, undone }: { failure?: string; follow?: (to: NamedSpace) => unknown; undone?: Move } = {},
 ): Promise<boolean> {
-  const move = await moveItem(project, to, failure, undone?.before.record?.sort);
+  const move = await moveItem(project, to, failure, undone?.before.record);
   if (!move) return false;
   follow?.(to);
   const losing = namesOfLosing(move);
@@ -61,7 +64,9 @@ export async function moveAndTell(
   const names = [...losing.slice(0, mostNames), ...(more ? [`${more} more`] : [])];
   const loss = losing.length > 0 ? `. ${new Intl.ListFormat('en').format(names)} no longer ${losing.length > 1 ? 'have' : 'has'} it` : '';
   const back = () => void moveAndTell(move.project, move.before.audience.space, { ...(follow && { follow }), undone: move });
-  notice(`Moved to ${to.title}${loss}`, { icon: 'check', ...(!undone && mayMoveBack(move) && { action: 'Undo', run: back }) });
+  const hadLink = (undone ?? move).before.record?.share === true;
+  const end = hadLink && move.after.record?.share === false ? '. Its public link has ended' : '';
+  notice(`Moved to ${to.title}${loss}${end}`, { icon: 'check', ...(!undone && mayMoveBack(move) && { action: 'Undo', run: back }) });
   return true;
 }
 
