@@ -35,7 +35,7 @@ export const profileTab: AccountTab = {
       )}
       ${section(
         'Delete account',
-        'Erases your account and what you own, for good. Spaces in which your team works go on without you.',
+        'Erases your account and what you own, for good. Spaces in which your team works go on without you, and what you have said and done there keeps your name.',
         html`<button class="qz-btn is-large account-delete" @click=${() => deleteAccountHandler(account)}>Delete account…</button>`,
       )}`;
   },
