@@ -1,5 +1,6 @@
 import type { Point } from '#common/utils/geometry.ts';
 import { distance } from '#common/utils/points.ts';
+import { announce } from '#common/widgets/announce.ts';
 import type { LngLat } from '#contract/maps.ts';
 import {
   distanceKm,
@@ -11,6 +12,7 @@ import {
 } from '#contract/powerups/strategy-shapes.ts';
 import { type Gesture, runGesture } from '#stage/run-gesture.ts';
 import type { LiveMap } from '../LiveMap.ts';
+import { aimByKeys } from './aiming.ts';
 import { areaLayer, hitLayer, type PencilDraft } from './layers.ts';
 import type { QZ_StrategyMap_ID } from './QZ_StrategyMap_ID.ts';
 
@@ -40,6 +42,9 @@ export class Pencil {
   private drafting: AbortController | undefined;
   /** The pointer has moved since it went down: the click that may follow means nothing. */
   isDragged = false;
+  /** The place that whoever draws by keys has come to. */
+  aim: LngLat | undefined;
+  private aiming: AbortController | undefined;
 
   constructor(private readonly map: QZ_StrategyMap_ID) {}
 
@@ -56,6 +61,7 @@ export class Pencil {
 
   setTool(tool: PencilTool): void {
     this.cancelDraft();
+    this.endAiming();
     this.tool = this.map.isReadonly ? 'pan' : tool;
     if (this.tool !== 'pan') this.map.closeShapePopup();
   }
@@ -70,9 +76,35 @@ export class Pencil {
     this.map.redraw();
   }
 
+  /** Draws a zone or an arrow by keys. Answers whether the tool is one of these. */
+  aimByKeys(live: LiveMap): boolean {
+    if (!clicked.includes(this.tool)) return false;
+    this.aiming = new AbortController();
+    const moved = (at: LngLat) => {
+      this.aim = at;
+      if (this.isDrafting) this.pointer = at;
+      this.map.redraw();
+    };
+    aimByKeys(live, { signal: this.aiming.signal, moved, set: () => this.addAim() });
+    announce('Arrow keys move the cross, Space sets a point, and Enter ends the shape');
+    return true;
+  }
+
+  /** The place of the cross, unless it has not moved since. */
+  private addAim(): void {
+    if (this.aim && this.points.at(-1) !== this.aim) this.addPoint(this.aim);
+  }
+
+  private endAiming(): void {
+    this.aiming?.abort();
+    this.aiming = undefined;
+    this.aim = undefined;
+  }
+
   /** The pointer goes down on the map. */
   press(live: LiveMap, event: PointerEvent): void {
     this.isDragged = false;
+    this.endAiming();
     const { map, tool } = this;
     const held = tool === 'pan' && !map.isReadonly ? (live.nameAt(live.pointAt(event), [hitLayer]) ?? this.areaAt(live, event)) : undefined;
     live.allow({ panning: !held && !dragged.includes(tool), doubleClick: !clicked.includes(tool) });
@@ -183,15 +215,17 @@ export class Pencil {
     if (event.key !== 'Escape' && !isEnd) return;
     event.preventDefault();
     event.stopImmediatePropagation();
+    if (isEnd) this.addAim();
     if (isEnd) this.finishPath();
     else this.cancelDraft();
   }
 
   /** One with too few points is dropped. */
   private finishPath(): void {
-    const { tool, points } = this;
+    const { tool, points, aim, map } = this;
+    const goOnByKey = aim && ((id: string) => queueMicrotask(() => map.openShapeByKey(id, aim)));
     if (points.length < (tool === 'zone' ? 3 : 2)) this.setTool('pan');
-    else this.finish(tool as 'zone' | 'arrow', points);
+    else this.finish(tool as 'zone' | 'arrow', points, {}, goOnByKey);
   }
 
   private finish(

@@ -243,12 +243,18 @@ export class QZ_StrategyMap_ID extends withProperties(MapPowerUp<StrategyMap, ty
     this.redrawNow();
   }
 
-  /** Whoever takes a tool by keys has a marker, a text or a circle in the middle of the map, and moves it from there. */
+  /**
+   * Whoever takes a tool by keys has a marker, a text or a circle in the middle of the map, and moves it from there. Arrows and zones have a
+   * cross to be drawn with.
+   */
   takeTool(tool: PencilTool): void {
     const { pencil, live } = this;
     const isByKey = focusedElement()?.matches(':focus-visible') === true;
     pencil.setTool(tool);
-    if (!isByKey || !live || !['marker', 'text', 'circle'].includes(tool)) return;
+    if (!isByKey || !live) return;
+    // The button would take the blank.
+    if (pencil.aimByKeys(live)) this.ground.focus({ preventScroll: true });
+    if (!['marker', 'text', 'circle'].includes(tool)) return;
     const { left, top, width, height } = live.container.getBoundingClientRect();
     const middle = { clientX: left + width / 2, clientY: top + height / 2 };
     const at = live.placeAt(middle);

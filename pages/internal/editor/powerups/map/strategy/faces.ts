@@ -25,6 +25,7 @@ export function drawFaces(map: QZ_StrategyMap_ID, shapes: readonly MapShape[], c
       (shape) => (isDrawn(shape) ? drawStop(map, shape, camera) : drawFace(map, shape, camera)),
     ),
     field ? html`<div class="map-anchor strategy-field" ${anchored(camera, textAt)}>${field}</div>` : nothing,
+    map.pencil.aim ? html`<i class="map-anchor strategy-aim" ${anchored(camera, map.pencil.aim)}></i>` : nothing,
   ];
 }
 

@@ -196,6 +196,27 @@ test('each shape is reached by keys, also what the map itself draws: it is moved
   expect(map.document?.shapes.at(-1)).toMatchObject({ type: 'marker', label: 'Base' });
 });
 
+test('an arrow and a zone are drawn with a cross that keys move', async () => {
+  standInForService();
+  const { map, enter, inside, last } = await openMap();
+  await enter();
+  const take = async (tool: string) => {
+    (inside.getByRole('button', { name: tool, exact: true }).element() as HTMLElement).focus();
+    await userEvent.keyboard('{Enter}');
+  };
+  const drawn = () => last()?.coordinates as LngLat[];
+  await take('Arrow');
+  await userEvent.keyboard('  {ArrowRight}{Shift>}{ArrowUp}{/Shift}{Enter}');
+  expect([last()?.type, drawn().length]).toEqual(['arrow', 2]);
+  const [[west, south], [east, north]] = drawn() as [LngLat, LngLat];
+  expect([east > west, north > south]).toEqual([true, true]);
+  await expect.poll(() => document.activeElement?.closest('[role=dialog]')?.ariaLabel).toBe('Arrow');
+  await userEvent.keyboard('{Escape}');
+  await take('Zone');
+  await userEvent.keyboard(' {ArrowRight} {ArrowDown}{Enter}');
+  expect([last()?.type, drawn().length, map.pencil.aim]).toEqual(['zone', 3, undefined]);
+});
+
 test('of two searches the last one counts, whichever answers first', async () => {
   standInForService({ Rome: { at: [12.5, 41.9], after: 150 }, Oslo: { at: [10.75, 59.9] }, Three: { at: [1, 2, 3] }, Lost: {} });
   const { map, enter, inside } = await openMap();
