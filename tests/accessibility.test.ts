@@ -21,7 +21,7 @@ async function check(name: string, page: Page): Promise<void> {
   }
 }
 
-test('in a high contrast theme notes, colours and menus keep their edges', async () => {
+test('in a high contrast theme notes, colours and menus keep their edges, and switches say what they are', async () => {
   const note = '<component type="QZ_Note2" eid="n" cid="n" x="0" y="0" w="160" h="160"><settings></settings></component>';
   const { editor: board } = await openProject(await shareApplication(), [note], 'mindcove');
   await board.emulateMedia({ forcedColors: 'active' });
@@ -32,6 +32,16 @@ test('in a high contrast theme notes, colours and menus keep their edges', async
   await board.getByRole('button', { name: 'Checkout redesign' }).click();
   for (const edged of [board.locator('#n .note-paper'), board.getByRole('menu')])
     await expect.poll(() => edged.evaluate((element) => getComputedStyle(element).outline)).toMatch(/solid 1px/);
+  await board.keyboard.press('Escape');
+  await board.getByRole('button', { name: 'Share', exact: true }).click();
+  const offered = board.getByRole('switch', { name: 'Public link' });
+  const isFilled = async (left: number) => {
+    const shown = await sharp(await offered.screenshot())
+      .extract({ left, top: 6, width: 4, height: 4 })
+      .toBuffer();
+    return (await sharp(shown).stats()).dominant.r < 100;
+  };
+  await expect.poll(async () => [await isFilled(6), await isFilled(18)]).toEqual([true, false]);
 });
 
 test('axe-core finds nothing on the way from signing in to a drawing', async () => {
