@@ -22,7 +22,8 @@ test('“?” lists what keys do now, also those that no menu names, and for who
   const whileEditing = await rows();
   expect(whileEditing).toEqual(expect.arrayContaining(['Select the next element: Alt+→', 'Duplicate: Ctrl+D', 'Zoom in: Ctrl++']));
   expect(whileEditing).not.toContain('Next page: →');
-  editor.showPreview();
+  await userEvent.keyboard('{Control>}p{/Control}');
+  expect(editor.PLAYMODE).toBe(true);
   const whilePlaying = await rows();
   expect(whilePlaying).toEqual(expect.arrayContaining(['Next page: →', 'Zoom in: Ctrl++', 'Keyboard shortcuts: ?']));
   expect(whilePlaying.join()).not.toContain('Duplicate');

@@ -20,6 +20,7 @@ export const preview: Feature = {
     leave: (editor) => editor.showEditor(),
   },
   parts: { overCanvas: () => qz_main.previewController?.bar() ?? nothing },
+  commands: [{ label: 'Play', keys: ['Ctrl+p'], isOffered: ({ EDITOR }) => EDITOR, run: (editor) => editor.showPreview() }],
   keys: { viewing: { Escape: (editor) => editor.PLAYMODE && editor.showEditor() } },
   viewChanged: (editor) => (editor.isViewing || qz_main.previewController) && follow(),
   viewerClick: controller.run((preview, component, event) => preview.click(event, component)),
