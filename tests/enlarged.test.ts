@@ -37,4 +37,10 @@ test('in an enlarged window no button of a top bar lies over another, beside a l
       await expect.poll(() => coveredButtons(page), { message: `${name} at ${width}` }).toEqual([]);
     }
   }
+  // Veka's panel keeps its width, so that one can leave it.
+  await board.setViewportSize({ width: 525, height: 490 });
+  await board.getByRole('toolbar').getByRole('button', { name: 'AI', exact: true }).click();
+  await photograph(board, 'veka-525');
+  await board.getByRole('button', { name: 'Close Chat' }).click();
+  await board.getByRole('button', { name: 'Close Chat' }).waitFor({ state: 'detached' });
 });

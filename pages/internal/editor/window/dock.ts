@@ -41,7 +41,7 @@ export function dock(editor: EditorController): unknown {
   return html`<aside
     id="qzVekaChatContainer"
     class="qz-side is-chat editor-dock active ${agent.vekaDockClass}"
-    style=${styleMap({ width: `min(${dockWidth}px, 100vw - 340px)` })}
+    style=${styleMap({ width: `min(${dockWidth}px, max(${usualWidth}px, 100vw - 340px))` })}
     aria-label=${agent.dockTitle}
   >
     ${agent.card}${qz_main.textChatController?.unreadLabel ? newMessages : nothing}${splitter(editor, { width: dockWidth, dir: -1, minWidth: usualWidth, store })}

@@ -72,8 +72,13 @@ export class QuickToolbar<C extends QZ_Component = QZ_Component> extends Panel<C
   }
 
   private placeAnchor(): void {
-    const { x, y, width, height } = shownPart(boxAround(this.items.map(outerBox)), this.editor.areaAround(0));
-    const inPixels = (length: number) => `${length * this.editor.SCALE}px`;
+    const { SCALE } = this.editor;
+    const view = this.editor.areaAround(0);
+    // The toolbar begins where this does, and never at the very edge.
+    const margin = 8 / SCALE;
+    const inSight = { ...view, x: view.x + margin, width: view.width - 2 * margin };
+    const { x, y, width, height } = shownPart(boxAround(this.items.map(outerBox)), inSight);
+    const inPixels = (length: number) => `${length * SCALE}px`;
     Object.assign(this.anchor.style, { left: inPixels(x), top: inPixels(y), width: inPixels(width), height: inPixels(height) });
   }
 
