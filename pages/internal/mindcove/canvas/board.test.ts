@@ -100,6 +100,24 @@ test('a copy has the root of boards, and lands beside its original or, far from 
   expect(page.childComponents.data.map(({ x }) => x)).toEqual([0, 10, near(8000), 0]);
 });
 
+test.each(['duplicateComponent', 'pasteComponent'] as const)('a copy of a note leaves its comment in sight, by %s', async (command) => {
+  const comment = '<component type="QZ_CommentComp" eid="c" cid="c" x="120" y="-20" w="40" h="40"></component>';
+  const { editor, page } = await openTestBoard(storedNote('a', 0, 0) + comment);
+  editor.centerOn({ x: 90, y: 90 });
+  for (let count = 0; count < 3; count++) {
+    editor.selectItems([editor.getComponentById('a') as never]);
+    if (command === 'pasteComponent') editor.editManager.copyComponent();
+    await editor.editManager[command]();
+  }
+  const [note, mark, ...copies] = page.childComponents.data as [QZ_Component, QZ_Component, ...QZ_Component[]];
+  const taken = [note, mark];
+  for (const copy of copies) {
+    expect(taken.some((each) => areOverlapping(each, copy))).toBe(false);
+    taken.push(copy);
+  }
+  expect(copies).toHaveLength(3);
+});
+
 test('a copy from another board shows whole', async () => {
   const { editor } = await openTestBoard(storedNote('a', 0, 0));
   editor.selectAll();

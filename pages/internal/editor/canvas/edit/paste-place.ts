@@ -50,7 +50,7 @@ export async function pasteOffset(
     [dx, dy] = [Math.round(place.x - box.x), Math.round(place.y - box.y)];
   }
   while (isTakenAt(dx, dy)) [dx, dy] = [dx + copyOffset, dy + copyOffset];
-  return { dx, dy };
+  return middle ? { dx, dy } : leavingComments(editor, box, { dx, dy });
 }
 
 const middleOf = ({ x, y, width, height }: Readonly<Box>): Point => ({ x: x + width / 2, y: y + height / 2 });
@@ -90,13 +90,32 @@ export async function roomForPaste(editor: EditorController): Promise<(box: Read
 const gap = 40;
 
 /** A copy does not cover what it was made of. On a board that of a frame, or of what is worked on inside, stands on its right, where no other is. */
-export function besideOf({ page, copyRoot }: EditorController, originals: readonly QZ_Component[]): Required<Offset> {
-  if (!page || copyRoot !== 'mindcovecopy' || !originals.some(canFocus)) return beside;
+export function besideOf(editor: EditorController, originals: readonly QZ_Component[]): Required<Offset> {
+  const { page, copyRoot } = editor;
+  if (!page || copyRoot !== 'mindcovecopy') return beside;
   const box = boxAround(originals);
+  if (!originals.some(canFocus)) return leavingComments(editor, box, beside);
   const others = page.childComponents.data.filter((each) => canFocus(each) && !areOverlapping(outerBox(each), box));
   let dx = box.width + gap;
   while (others.some((each) => areOverlapping(outerBox(each), { ...box, x: box.x + dx }))) dx += box.width + gap;
   return { dx, dy: 0 };
+}
+
+/** What would hide comments or reactions of a board comes to the nearest free place on the right or beneath, in the same frame. */
+function leavingComments({ page, copyRoot }: EditorController, box: Readonly<Box>, offset: Required<Offset>): Required<Offset> {
+  const present = copyRoot === 'mindcovecopy' ? (page?.childComponents.data ?? []) : [];
+  const at = ({ dx, dy }: Required<Offset>) => ({ ...box, x: box.x + dx, y: box.y + dy });
+  const covers = (items: readonly QZ_Component[], place: Required<Offset>) =>
+    items.some((each) => areOverlapping(outerBox(each), at(place)));
+  const marks = present.filter(({ tip }) => tip);
+  if (!covers(marks, offset)) return offset;
+  const grounds = present.filter((each) => (each.SECTION || each.isUnderlay) && holds(each, box) && !holds(box, each));
+  const others = present.filter((each) => !grounds.includes(each));
+  const places = Array.from({ length: 10 }, (_, index) => index + 1).flatMap((steps) => [
+    { dx: steps * (box.width + gap), dy: 0 },
+    { dx: 0, dy: steps * (box.height + gap) },
+  ]);
+  return places.find((place) => !covers(others, place) && grounds.every((each) => holds(each, at(place)))) ?? offset;
 }
 
 /** The box around the copies; null when it is larger than the frame, or the frame is among them. */
