@@ -7,6 +7,7 @@ import type { QZ_PackManager } from '#contract/managers/QZ_PackManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { proofOf } from '#contract/remote-call.ts';
+import { writeProperty } from '#contract/saved-property.ts';
 import { teamPackEnding } from '#contract/store.ts';
 import { startTestService } from '../../startTestService.ts';
 
@@ -35,6 +36,28 @@ test('a project file has the pages that are not deleted, and is only for who ask
   expect(Object.keys(files)).toEqual(['p1/project.xml', 'p1/category.xml', 'p1/images.xml', 'p1/pages/kept.xml']);
   expect(strFromU8(files['p1/pages/kept.xml'] as Uint8Array)).toBe('<component>kept</component>');
   expect([(await read(eve, key)).status, (await read(undefined, key)).status]).toEqual([404, 404]);
+});
+
+test('a project file has the recordings of the comments on its pages, which a link may keep back', async () => {
+  const id = 'said';
+  await projects.create(ada, { id, title: 'Said', projectType: 'uidrawing', drawingType: 'mindcove' });
+  const sound = Buffer.from('RIFF\0\0\0\0WAVEfmt ', 'latin1');
+  for (const commentid of ['shown', 'gone'])
+    await service.upload(ada, 'media-upload', { projectid: id, pageid: 'b', cid: commentid, commentid, type: 'audio' }, sound);
+  const property = writeProperty('commentJson', JSON.stringify({ cid: 'p', comments: [{ id: 'shown', duration: 2 }] }));
+  const pin = `<component type="QZ_AudioCommentComp" eid="p" cid="p"><settings>${property}</settings></component>`;
+  const data = `<component type="Page"><settings></settings><children>${pin}</children></component>`;
+  await projects.savePage(ada, { projectid: id, eid: 'b', name: 'b', data });
+  const recordingsFor = async (user?: UserRecord) => {
+    const key = newKey();
+    await exportAs(user, key, id);
+    const files = unzipSync(new Uint8Array(await (await read(user, key)).arrayBuffer()));
+    return Object.keys(files).filter((name) => name.includes('/images/'));
+  };
+  expect(await recordingsFor(ada)).toEqual([`${id}/images/shown-audio.webm`]);
+  const link = { slug: 'said-here', urlview: 'page', key: '', enableExport: true, enableComments: false, enableDocs: true } as const;
+  await projects.savePublicLink(ada, id, link);
+  expect(await recordingsFor()).toEqual([]);
 });
 
 test('a Reviewer copies the project or takes its pages, reads revisions and the activity only once the owner allows it', async () => {

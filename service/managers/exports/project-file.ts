@@ -6,6 +6,8 @@ import { Zip, ZipDeflate, ZipPassThrough } from 'fflate';
 import { type ArtworkKind, artworkFolders } from '#contract/artwork.ts';
 import { htmlEncode } from '#contract/markup.ts';
 import type { FileSymbol } from '#contract/project-import.ts';
+import { withoutEnding } from '#contract/records/ImageRecord.ts';
+import { type MediaType, recordingFileOf } from '#contract/records/PinEntry.ts';
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import type { Service } from '../../Service.ts';
 import { projectFolder, type ReceivedFile, type StoredFile } from '../../store/Files.ts';
@@ -16,7 +18,7 @@ import { pageForVisitors } from '../pins/for-visitors.ts';
 /** An entry of the project's folder, with its name: a text, or a file that never changes. */
 type Entry = readonly [name: string, content: string | StoredFile];
 
-/** The saved project as the archive that a local project file is. It holds no comments, revisions or deleted pages; a visitor gets what the link shows. */
+/** The saved project as the archive that a local project file is. Of the comments it holds those that are pins of a board, and it holds no revisions or deleted pages; a visitor gets what the link shows. */
 export async function collectProject(
   service: Service,
   project: ProjectRecord,
@@ -27,13 +29,15 @@ export async function collectProject(
     'SELECT id, name, data, thumbnail FROM savedComponents WHERE projectid = ? ORDER BY sort, rowid',
     project.id,
   );
+  const shown = pages.map(({ eid, data }) => ({ eid, data: visit ? pageForVisitors(visit, data) : data }));
   const symbols = visit ? namedIn(pages, all).map((each) => ({ ...each, data: pageForVisitors(visit, each.data) })) : all;
   return [
     ...texts(service, project),
-    ...pages.map(({ eid, data }): Entry => [`pages/${eid}.xml`, visit ? pageForVisitors(visit, data) : data]),
+    ...shown.map(({ eid, data }): Entry => [`pages/${eid}.xml`, data]),
     ...(symbols.length > 0 ? [['symbols.json', JSON.stringify(symbols)] as const] : []),
     ...(!visit || visit.enableDocs ? documentOf(service, project) : []),
     ...pictures(service, project),
+    ...recordings(service, project, shown),
     ...(await artworkOf([...pages, ...symbols])),
   ];
 }
@@ -94,6 +98,16 @@ function pictures({ files }: Service, project: ProjectRecord): Entry[] {
   return [...files.list(`${folder}/images`), ...files.list(`${folder}/fonts`)].flatMap((path): Entry[] => {
     const file = path.startsWith(`${folder}/images/middle/`) ? undefined : files.find(path);
     return file ? [[path.slice(folder.length + 1).replace(/^fonts\/(.+)\/font$/, 'images/$1'), file]] : [];
+  });
+}
+
+/** Those of the recorded comments on these pages. A file keeps them among its pictures. */
+function recordings({ files }: Service, project: ProjectRecord, pages: readonly { data: string }[]): Entry[] {
+  const folder = `${projectFolder(project)}/recordings`;
+  return files.list(folder).flatMap((path): Entry[] => {
+    const [commentid = '', name = ''] = path.slice(folder.length + 1).split('/');
+    const file = pages.some(({ data }) => data.includes(commentid)) && files.find(path);
+    return file ? [[`images/${recordingFileOf(commentid, withoutEnding(name) as MediaType)}`, file]] : [];
   });
 }
 

@@ -1,5 +1,6 @@
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { ctrl } from '#common/utils/platform.ts';
+import { endNotice } from '#common/widgets/notice.ts';
 import type { Feature } from '#editor/features/Feature.ts';
 import { Lazy } from '#editor/features/Lazy.ts';
 import { hasInteractions } from '#editor/model/interactions.ts';
@@ -18,12 +19,12 @@ export const play: Feature<BoardController> = {
     isOffered: (editor) => editor.EDITOR,
     isOn: (editor) => editor.PLAYMODE,
     enter: (editor) => editor.enterPlayMode(),
-    leave: (editor) => editor.exitPlayMode(),
+    leave: stopPlaying,
   },
   commands: [{ label: 'Play mode', keys: ['Ctrl+p'], works: 'always', isOffered: ({ EDITOR }) => EDITOR, run: playByKey }],
   keys: {
     // The first press leaves what is in focus.
-    viewing: { Escape: (editor) => editor.PLAYMODE && !editor.focusMode && editor.exitPlayMode() },
+    viewing: { Escape: (editor) => editor.PLAYMODE && !editor.focusMode && stopPlaying(editor) },
   },
   addressed(editor) {
     editor.focusItemsFromURL();
@@ -34,8 +35,15 @@ export const play: Feature<BoardController> = {
 /** Whoever wanted to print learns why nothing can be moved. */
 function playByKey(editor: BoardController): void {
   editor.enterPlayMode();
-  if (editor.PLAYMODE) display_ActionIndicator(`This is the Play mode. ${ctrl('E')} leads back to editing.`, 6000);
+  if (editor.PLAYMODE) display_ActionIndicator(wayBack(), 6000);
 }
+
+function stopPlaying(editor: BoardController): void {
+  editor.exitPlayMode();
+  endNotice(wayBack());
+}
+
+const wayBack = () => `This is the Play mode. ${ctrl('E')} leads back to editing.`;
 
 const interact = new Lazy('interactController', async () => (await import('./BoardInteractController.ts')).BoardInteractController);
 const slides = new Lazy('linkController', async () => (await import('./LinkController.ts')).LinkController);
