@@ -2,7 +2,7 @@ import { z } from 'zod';
 import type { DocumentRecord, TemplateRecord } from '../records/DocumentRecord.ts';
 import type { ActivityRecord } from '../records/LogRecord.ts';
 import type { OpenPageRecord, PageRecord } from '../records/PageRecord.ts';
-import type { OpenProjectRecord, ProjectRecord } from '../records/ProjectRecord.ts';
+import { longestOptions, type OpenProjectRecord, type ProjectRecord } from '../records/ProjectRecord.ts';
 import { savedPosition } from '../rooms/edits.ts';
 import { type Calls, call, company, count, email, flag, id, longText, projectId, spaceId, text, unread, user } from '../shapes.ts';
 import { projectSharing } from '../sharing.ts';
@@ -16,8 +16,7 @@ const newProject = z.object({
   category: text.optional(),
   powerupId: text.optional(),
   spaceId: spaceId.optional(),
-  /** Every list of projects has it, also that of whoever it is shared with. */
-  options: z.string().max(50_000).optional(),
+  options: z.string().max(longestOptions).optional(),
   data: longText.optional(),
 });
 export type NewProject = z.output<typeof newProject>;

@@ -9,6 +9,16 @@ import { type CheckedLog, readLogData } from './check-log.ts';
 /** How many alerts each user keeps, and how many of them are of visitors, who may be many; older ones are deleted. */
 const [mostAlerts, mostOfVisitors] = [200, 50];
 
+/** The oldest go, but those of whoever has most there: nobody can push out what others have told. */
+const tooMany = `
+  DELETE FROM alerts WHERE rowid IN (
+    SELECT rowid FROM alerts
+    WHERE receiver = $receiver AND creator = (SELECT creator FROM alerts WHERE receiver = $receiver GROUP BY creator ORDER BY count(*) DESC LIMIT 1)
+    ORDER BY rowid LIMIT (SELECT max(0, count(*) - $mostAlerts) FROM alerts WHERE receiver = $receiver)
+  )`;
+const tooManyOfVisitors = `
+  DELETE FROM alerts WHERE rowid IN (SELECT rowid FROM alerts WHERE receiver = ? AND visitor <> '' ORDER BY rowid DESC LIMIT -1 OFFSET ?)`;
+
 /** What users are told of each other's actions. */
 export class Alerts {
   private readonly database: Database;
@@ -43,10 +53,8 @@ export class Alerts {
           Date.now(),
           receiver,
         );
-        const older = (condition: string) =>
-          `DELETE FROM alerts WHERE rowid IN (SELECT rowid FROM alerts WHERE receiver = ? AND ${condition} ORDER BY rowid DESC LIMIT -1 OFFSET ?)`;
-        this.database.run(older('true'), receiver, mostAlerts);
-        if (visitor) this.database.run(older("visitor <> ''"), receiver, mostOfVisitors);
+        this.database.run(tooMany, { receiver, mostAlerts });
+        if (visitor) this.database.run(tooManyOfVisitors, receiver, mostOfVisitors);
       }
     });
   }

@@ -8,7 +8,9 @@ import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts'
 import { type Notice, noticePath } from '#contract/notices/channel.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { startTestService } from '../startTestService.ts';
+import type { UserRow } from '../store/Accounts.ts';
 import { projectFolder } from '../store/Files.ts';
+import { Alerts } from './Alerts.ts';
 
 /** Ada owns "Research" with the project "Plan", which has a file. Grace reviews there; Eve has nothing to do with it. */
 async function start() {
@@ -124,6 +126,18 @@ test('what the sender may not do, or what has not happened, reaches nobody', asy
   const entry = { id: 'e', type: 'project', operation: 'new', label: 'Plan', action: true, projectid: 'p' };
   await expect(projects.addActivity(eve, entry, false)).rejects.toThrow('You may not');
   await expect(projects.listSpaceActivity(eve, '', 's', 30, 0, '', 'all')).rejects.toThrow('no access');
+});
+
+test('nobody pushes out of the bell what others have told', async () => {
+  const { service, ada, grace, eve } = await start();
+  const alerts = service.inside.use(Alerts);
+  const { accounts } = service.inside;
+  const tell = (sender: UserRecord, message: string) =>
+    alerts.add(accounts.find(sender.username) as UserRow, [ada.username], { logcmd: 'SPACE-RENAMED', logdata: {}, message });
+  tell(grace, 'Hello');
+  for (let time = 0; time < 250; time++) tell(eve, `Noise ${time}`);
+  const messages = alerts.list(accounts.find(ada.username) as UserRow).map(({ logMessage }) => logMessage);
+  expect([messages.length, messages[0], messages.at(-1)]).toEqual([200, 'Noise 249', 'Hello']);
 });
 
 test('the activity calls a page as it is called now, and finds it by that', async () => {
