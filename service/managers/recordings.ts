@@ -24,6 +24,7 @@ export default {
         deletedon INTEGER,
         PRIMARY KEY (projectid, commentid)
       );`,
+    'recordings are found by their comments, in whatever project': 'CREATE INDEX recordingsOfComment ON recordings (commentid);',
   },
   paths: {
     'POST /media-upload': uploadPath(

@@ -298,6 +298,12 @@ export const visible = `
   SELECT projectid FROM projectMembers WHERE userid = $user
   UNION SELECT projects.id FROM spaceMembers JOIN projects USING (spaceId) WHERE userid = $user`;
 
+/**
+ * An SQL condition, beside one that names rows: the user can open their project. The sign has each row looked up by its own name, and not in
+ * every project that the user has: somebody may have very many, and name very many.
+ */
+export const inVisible = `+projectid IN (${visible})`;
+
 export const projectTables: Tables = {
   projects: `
     CREATE TABLE projects (

@@ -58,7 +58,9 @@ export class PublicLinks {
       WHERE projectid = item.category AND powerupid = item.powerupId AND powerupValues.isPublic)`;
     if (share && table === 'projects' && database.get(isEmpty, id)) throw new WithoutData();
     const publicURL = share ? (slug ?? id) : '';
-    const taken = `SELECT 1 FROM ${table} WHERE id != $id AND (id = $publicURL OR (share AND publicURL = $publicURL COLLATE NOCASE))`;
+    // Each half has its index: a thousand links may be turned on at once.
+    const taken = `SELECT 1 FROM ${table} WHERE id = $publicURL AND id != $id
+      UNION ALL SELECT 1 FROM ${table} WHERE share AND publicURL = $publicURL COLLATE NOCASE AND id != $id`;
     if (share && database.get(taken, { id, publicURL })) return 'exist';
     database.run(`UPDATE ${table} SET share = ?, publicURL = ? WHERE id = ?`, Number(share), publicURL, id);
     if (table === 'spaces') database.run('UPDATE spaces SET urlslug = publicURL WHERE id = ?', id);

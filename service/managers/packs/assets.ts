@@ -8,7 +8,7 @@ import type { DBComponentRecord } from '#contract/records/SavedComponentRecord.t
 import type { Caller } from '../../base/Caller.ts';
 import type { Service } from '../../Service.ts';
 import { projectFolder } from '../../store/Files.ts';
-import { visible } from '../../store/Projects.ts';
+import { inVisible, visible } from '../../store/Projects.ts';
 import { type ArtifactName, Artifacts, type StoredArtifact } from '../artifacts/Artifacts.ts';
 import { pictureFilesOf } from '../pictures/library.ts';
 
@@ -51,7 +51,7 @@ function findImages(caller: Caller, ids: readonly string[]): ComponentAssets['im
   type Image = Omit<ComponentAssets['images'][number], 'folder'> & { projectid: string };
   const rows = service.database.all<Image>(
     `SELECT projectid, id, name, width, height, type FROM images
-     WHERE projectid IN (${visible}) AND id IN (SELECT value FROM json_each($ids)) ORDER BY rowid`,
+     WHERE ${inVisible} AND id IN (SELECT value FROM json_each($ids)) ORDER BY rowid`,
     { user: user.username, ids: JSON.stringify(ids) },
   );
   const found = new Map(
@@ -91,7 +91,14 @@ export function withFolders<Row extends { projectid: string }>({ service, user }
   });
 }
 
-const namesIn = (data: string, pattern: RegExp) => [...new Set(Array.from(data.matchAll(pattern), ([, , name = '']) => name))];
+/** No page shows more pictures than that, and whoever names more keeps everybody waiting. */
+const mostNames = 10_000;
+
+function namesIn(data: string, pattern: RegExp): string[] {
+  const names = new Set<string>();
+  for (const [, , name = ''] of data.matchAll(pattern)) if (names.add(name).size >= mostNames) break;
+  return [...names];
+}
 
 /** The applications and prototypes that components run. Whoever has the token of one may read it. */
 export function findArtifacts(service: Service, data: string): StoredArtifact[] {

@@ -179,3 +179,25 @@ test.each(Object.keys(storeCategories))('the store starts with templates of the 
     expect(await read(stranger, thumbnailURL)).toBe(200);
   }
 });
+
+test('whoever has very many projects keeps nobody waiting with a paste that names very many pictures, or by turning on many links', async () => {
+  const rich = await service.signUp('rich@example.com');
+  const { database } = service.inside;
+  const many = 'WITH RECURSIVE many(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM many WHERE n < 20000)';
+  database.run(
+    `${many} INSERT INTO projects (id, company, creator, title, projectType, drawingType, category, powerupId, options, createDate, updateDate)
+     SELECT 'many' || n, ?, ?, 'Many', 'uidrawing', 'mindcove', '', '', '', 0, 0 FROM many`,
+    rich.company,
+    rich.username,
+  );
+  database.run(`${many} INSERT INTO projectMembers (projectid, userid, type) SELECT 'many' || n, ?, 'Owner' FROM many`, rich.username);
+  const library = 'INSERT INTO images (projectid, id, name, createDate, width, height, type)';
+  database.run(`${many} ${library} SELECT 'many' || n, 'own' || n, '', 0, 1, 1, '' FROM many`);
+  const names = Array.from({ length: 10_000 }, (_, index) => `<property name="imageID">${index}</property>`).join('');
+  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', rich);
+  const start = performance.now();
+  await store(rich).loadCopiedComponents(rich, names, { id: 'many1' });
+  const links = Array.from({ length: 500 }, (_, index) => ({ id: `many${index + 1}`, share: true }));
+  await projects.updateMultipleProjectPublic(rich, links as never, null, '');
+  expect(performance.now() - start).toBeLessThan(2500);
+});

@@ -26,6 +26,7 @@ export default {
     'pictures have smaller sizes': `
       ALTER TABLE images ADD hasSizes INTEGER NOT NULL DEFAULT 0;
       CREATE INDEX imagesWithoutSizes ON images (createDate) WHERE hasSizes = 0 AND type = 'image';`,
+    'pictures are found by their ids, in whatever project': 'CREATE INDEX imagesById ON images (id);',
   },
 
   paths: { ...outsidePictures, ...pictureSearch },

@@ -2,7 +2,7 @@ import { type MediaType, mediaFormats, recordingFileOf, resolutionId } from '#co
 import type { DBComponentRecord } from '#contract/records/SavedComponentRecord.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { projectFolder } from '../../store/Files.ts';
-import { visible } from '../../store/Projects.ts';
+import { inVisible } from '../../store/Projects.ts';
 import { withFolders } from '../packs/assets.ts';
 import { addBroughtRecording, recordingPath } from './recording-files.ts';
 
@@ -44,7 +44,7 @@ export function findRecordings(caller: Caller, copy: string): Pick<DBComponentRe
 }
 
 function find<Row extends { projectid: string }>(caller: Caller, table: string, id: string, ids: readonly string[], except = '') {
-  const sql = `SELECT * FROM ${table} WHERE projectid IN (${visible}) AND projectid <> $except AND ${id} IN (SELECT value FROM json_each($ids))`;
+  const sql = `SELECT * FROM ${table} WHERE ${inVisible} AND projectid <> $except AND ${id} IN (SELECT value FROM json_each($ids))`;
   const rows = caller.service.database.all<Row>(sql, { user: caller.user.username, except, ids: JSON.stringify(ids) });
   return withFolders(caller, rows);
 }

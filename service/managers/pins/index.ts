@@ -26,6 +26,7 @@ export default {
         entry TEXT NOT NULL,
         PRIMARY KEY (projectid, id)
       );`,
+    'entries of pins are found by their ids, in whatever project': 'CREATE INDEX pinEntriesById ON pinEntries (id);',
     'the service vouches for who has no account any more': `
       CREATE TABLE keptEntries (
         projectid TEXT NOT NULL REFERENCES projects (id) ON DELETE CASCADE,
