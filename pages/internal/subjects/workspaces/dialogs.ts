@@ -16,10 +16,12 @@ export async function openItemRenameDialog(project: QZ_Project): Promise<void> {
 }
 
 export function openCopyDialog(project: QZ_Project): Promise<void> {
+  // On a board comments lie among the notes. Those of other projects do not go along.
+  const comments = project.drawingType === 'mindcove' ? ', with the comments on the board and its cards' : '';
   return openFormDialog({
     title: 'For: ',
     named: project.title,
-    note: 'The receiver gets a copy of their own. Later changes do not reach it.',
+    note: `The receiver gets a copy of their own${comments}. Later changes do not reach it.`,
     label: "Receiver's email",
     action: 'Send a copy',
     accepts: () => true,
