@@ -14,7 +14,7 @@ import { fillComponent } from './fill-component.ts';
 import { type Change, LeftOut } from './left-out.ts';
 import { loadAITools } from './load-ai-tools.ts';
 import { leadsTo } from './order-and-links.ts';
-import { isByAI, markByAI } from './own-edits.ts';
+import { editByAI, isByAI, markByAI } from './own-edits.ts';
 import { queries } from './queries.ts';
 import { disorderIn, goneIn, lackIn } from './what-stayed.ts';
 
@@ -142,11 +142,24 @@ async function take(editor: EditorController, page: QZ_Page, step: Change, leftO
   }
   const known = new Set(page.undo);
   const answer: AIAnswer = { cmd: '', reqid: '', data: { ...step.data, modify: true } };
-  await fillComponent(editor, component, page, answer, toldTexts.get(component));
+  await withColors(component, page, () => fillComponent(editor, component, page, answer, toldTexts.get(component)));
   if (page.undo.every((each) => known.has(each))) return { made: [], problems: [`“${nameIn(component)}” is as it was.`] };
   const misplaced = goneIn(component, step.holders) ?? (step.order && disorderIn(component, step.order));
   const lacks = [lackIn(component, step.says), misplaced];
   return { made: [], problems: lacks.filter((lack) => lack !== undefined) };
+}
+
+/** A chart takes its colours beside its own undo step. All that an answer has done is one: else each part would keep the colour of another. */
+async function withColors(component: QZ_Component & { chartColors?: string }, page: QZ_Page, fill: () => Promise<void>): Promise<void> {
+  const { chartColors: before } = component;
+  await fill();
+  const { chartColors: after } = component;
+  if (after === undefined || after === before || !component.onPage) return;
+  const recolour = () => {
+    component.e2xml.setProperty('chartColors', before);
+    component.chartColors = after;
+  };
+  editByAI([component], recolour, { page });
 }
 
 async function renamePage(editor: EditorController, page: QZ_Page, { name, to }: Step<'rename'>): Promise<Shown> {
