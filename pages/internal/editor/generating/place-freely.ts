@@ -71,6 +71,11 @@ export async function roomFor(
     const isClear = ({ x, y }: Point) =>
       !others.some((each) => areOverlapping(each, { x: x - gap, y: y - gap, width: width + 2 * gap, height: height + 2 * gap }));
     const at = placeWithin(0);
+    const beside = at && placeInLine(at, others, height);
+    if (beside && list && at.x + width > list.visiblePart.x + list.visiblePart.width && isClear(beside)) {
+      editor.centerOn({ x: beside.x + width / 2, y: beside.y + height / 2 }, 'smooth');
+      return beside;
+    }
     if (at && isClear(at)) return at;
     const wide = placeWithin(gap);
     // In one line with what stands beside it, unless something is above.
@@ -79,6 +84,13 @@ export async function roomFor(
     const all = boxAround([{ x: 0, y: 50, width: 0, height: 0 }, ...others]);
     return { x: all.x + all.width + 50, y: at?.y ?? all.y };
   };
+}
+
+/** The same place, at the height of its neighbour on the left: what lies out of sight would else climb with the view from answer to answer. */
+function placeInLine({ x, y }: Point, others: readonly Box[], height: number): Point | undefined {
+  const left = others.filter((each) => each.x + each.width <= x && each.y < y + height && each.y + each.height > y);
+  const [neighbour] = left.toSorted((one, other) => other.x + other.width - one.x - one.width || one.y - other.y);
+  return neighbour && { x, y: neighbour.y };
 }
 
 /** The distance between what is added and what stands there, in pixels. */

@@ -144,7 +144,11 @@ export abstract class DataChart extends withProperties(Chart, fill(), shadow(), 
       this.text = data;
     });
     const before = this.chartColors;
-    if (Array.isArray(chartColors) && chartColors.length > 0) this.e2xml.setProperty('chartColors', JSON.stringify(chartColors));
+    if (Array.isArray(chartColors) && chartColors.length > 0) {
+      // What is new between others would have the colour of one that has moved.
+      const free = this.legendColorCollections.filter((color) => !chartColors.includes(color));
+      this.e2xml.setProperty('chartColors', JSON.stringify(chartColors.map((color) => color ?? free.shift() ?? null)));
+    }
     this.e2xml.setProperty('chartColors', JSON.stringify(this.chartColorsArray));
     this.e2xml.share('chartColors', before);
     // If the user has selected something else meanwhile, that stays selected.

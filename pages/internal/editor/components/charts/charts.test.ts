@@ -7,6 +7,7 @@ import { colorLuminance } from './older/older.ts';
 import { QZ_BarChart } from './older/QZ_BarChart.ts';
 import { QZ_PieChart } from './older/QZ_PieChart.ts';
 import { QZ_AreaChart } from './QZ_AreaChart.ts';
+import { QZ_PieChart2 } from './QZ_PieChart2.ts';
 import { QZ_VerticalBarChart } from './QZ_VerticalBarChart.ts';
 import { QZ_VerticalLineChart } from './QZ_VerticalLineChart.ts';
 
@@ -99,6 +100,13 @@ test.each([
   chart.setData(text);
   expect(chart.chartColorsArray.map((entry) => Object.values(entry).join(' '))).toEqual(colors);
   expect(JSON.parse(chart.chartColors)).toHaveLength(colors.length);
+});
+
+test('what the AI puts between other parts has a colour of its own', () => {
+  const [first, second] = new QZ_PieChart2().legendColorCollections;
+  const pie = Object.assign(new QZ_PieChart2(), { text: 'A,B\n5,3' });
+  pie.sendGenText({ data: { generatedcharts: JSON.stringify({ data: 'A,New,B\n5,1,3', chartColors: [first, null, second] }) } });
+  expect(new Set(pie.chartColorsArray.map(({ backgroundColor }) => backgroundColor)).size).toBe(3);
 });
 
 test.each([['[{"legend":"A","backgroundColor":"red"},{"legend":"B","backgroundColor":"red"}]'], ['["red","red"]']])(
