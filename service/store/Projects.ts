@@ -353,6 +353,7 @@ export const projectTables: Tables = {
     END;
     CREATE TRIGGER spaceGone AFTER DELETE ON spaces BEGIN INSERT OR IGNORE INTO formerIds (id) VALUES (old.id); END;`,
   'items without pages have a picture': "ALTER TABLE projects ADD thumbnail TEXT NOT NULL DEFAULT '';",
+  'pins are found by what they show': 'CREATE INDEX pinsOfDrawing ON projects (category, projectType);',
   'links of site maps open on them': `UPDATE projects SET urlview = 'map' WHERE urlview = '' AND NOT share AND ${isSitemap('options')};`,
 };
 

@@ -73,3 +73,24 @@ test('nobody makes anything new under the id of what was deleted, where automati
   await expect(make(eve)).rejects.toThrow('was deleted');
   await expect(spaces.create('', { id: 'space', title: 'Mine' }, eve)).rejects.toThrow('was deleted');
 });
+
+test('a workspace with very many items is deleted before anybody misses the service', async () => {
+  const service = await startTestService();
+  onTestFinished(() => service.close());
+  const ada = await service.signUp('ada@example.com');
+  const { database } = service.inside;
+  const spaces = service.manager<QZ_AtelionManager>('QZ_AtelionManager', ada);
+  await spaces.create('', { id: 'large', title: 'Large' }, ada);
+  database.run(
+    `WITH RECURSIVE many(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM many WHERE n < 20000)
+     INSERT INTO projects (id, company, spaceId, creator, title, projectType, drawingType, category, powerupId, options, createDate, updateDate)
+     SELECT 'many' || n, ?, 'large', ?, 'Many', 'uidrawing', 'mindcove', '', '', '', 0, 0 FROM many`,
+    ada.company,
+    ada.username,
+  );
+  await spaces.deleteAtelion(ada, 'large', '');
+  const start = performance.now();
+  await spaces.deleteSpacefromTrash(ada, 'large', '');
+  expect(performance.now() - start).toBeLessThan(5000);
+  expect(database.all('SELECT 1 FROM projects')).toEqual([]);
+});

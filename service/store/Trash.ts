@@ -64,10 +64,13 @@ export class Trash {
 
   deleteSpace(space: Space): void {
     const { database, files } = this.service;
-    for (const project of database.all<Project>('SELECT id, company FROM projects WHERE spaceId = ?', space.id))
-      this.deleteProject(project);
-    database.run('DELETE FROM spaces WHERE id = ?', space.id);
-    files.deleteFolder(spaceFolder(space));
+    // There may be thousands: one by one they would keep everybody waiting.
+    database.transaction(() => {
+      for (const project of database.all<Project>('SELECT id, company FROM projects WHERE spaceId = ?', space.id))
+        this.deleteProject(project);
+      database.run('DELETE FROM spaces WHERE id = ?', space.id);
+      files.deleteFolder(spaceFolder(space));
+    });
   }
 
   /** What was deleted before is gone for good. Only days on which the service ran count: a clock that is wrong at one start empties no trash. */
