@@ -56,6 +56,8 @@ export interface ContentLines {
 
 export interface ContentLine {
   readonly text: string;
+  /** What people call it, where its text begins with something else. */
+  readonly name?: string | undefined;
   /** What the line stands for; a new one has nothing. */
   readonly of?: unknown;
   /** The level in a tree: what follows with a higher one stands below it. */

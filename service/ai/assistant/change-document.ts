@@ -22,7 +22,10 @@ export async function changeDocument(
   let holders: readonly string[] = [];
   if (changing.as === 'lines') {
     const before = changing.read(present);
-    removed = lines.flatMap((each) => (each.do === 'remove' ? nameIn(before.lines[each.line - 1]?.text) || [] : []));
+    removed = lines.flatMap((each) => {
+      const line = each.do === 'remove' ? before.lines[each.line - 1] : undefined;
+      return line?.name || nameIn(line?.text) || [];
+    });
     // What led there goes with it, and its line has only numbers.
     if (isDiagram(present)) removed = removed.filter((text) => !/^(?:answer )?from \d+ to \d+/.test(text));
     const after = changeLines(before, lines, title);

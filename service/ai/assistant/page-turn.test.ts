@@ -335,6 +335,13 @@ test('a line that is removed is called by its words', async () => {
   expect((await ask('No cake')).steps).toEqual([expect.objectContaining({ removed: ['Cake'] })]);
 });
 
+test('a shape of a strategy map that is removed is called by its label, not by what it is', async () => {
+  const content = { title: 'Plan', shapes: [{ id: 's', type: 'marker', label: 'Harbour', coordinates: [[4, 52]] }] };
+  const map = thing('m', '', { type: 'QZ_StrategyMap_ID', label: 'Strategy map', content });
+  const { ask } = await open(() => ({ calls: [call('write', { id: 1, lines: [{ do: 'remove', line: 1 }] })] }), [map]);
+  expect((await ask('No harbour')).steps).toEqual([expect.objectContaining({ removed: ['Harbour'] })]);
+});
+
 test('a model whose server takes no tools answers the same in one form, and is asked once more after it has looked', async () => {
   const answers = [
     { say: '', calls: [{ tool: 'look', input: { id: 3 } }] },

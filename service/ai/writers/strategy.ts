@@ -20,7 +20,7 @@ export default writer({
     as: 'lines',
     read(present) {
       const { title, shapes } = readStrategyMap(structuredClone(present));
-      return { title, lines: shapes.map((shape) => ({ text: wording.say(shape), of: shape })) };
+      return { title, lines: shapes.map((shape) => ({ text: wording.say(shape), name: shape.label ?? undefined, of: shape })) };
     },
     hint: () =>
       `A new line begins with what it is, "${kinds.join('", "')}", and its label, as in "arrow | Way home | places: Oslo, Norway; Rome, Italy". "places: …" also puts elsewhere what is there. Behind these can stand "radius: 60 km", "colour: #…", an emoji for a marker, and ${lineStyles.join(', ')}.`,
