@@ -63,7 +63,8 @@ test('two people tell a story in frames: all of it stays, one undo takes back on
   const stranger = await openStranger();
   await stranger.goto(`${await app.serviceUrl()}view/${project.id}`);
   await inside(stranger).getByText('A lost key').click();
-  await stranger.getByRole('dialog').getByText('Closer, please').waitFor();
+  await stranger.getByRole('dialog').waitFor();
+  expect(await stranger.getByText('Closer, please').count()).toBe(0);
   await expect.poll(() => add(stranger).count()).toBe(0);
   await photograph(stranger, 'visitor');
 });

@@ -289,8 +289,11 @@ export abstract class Enterable extends QZ_Component {
   override enter(layer: HTMLElement): void {
     followers.add(this.follower);
     if (this.laidOut) watchRoom(this, this.ground);
+    this.element.addEventListener('pointerenter', this.placeButton);
     super.enter(layer);
   }
+
+  private readonly placeButton = () => this.presence.placeButton();
 
   override leaveLayer(): void {
     this.presence.leave();

@@ -9,6 +9,9 @@ import { toldOwner } from '../../components/base/told.ts';
 import type { Enterable } from './Enterable.ts';
 import { placeInside, placeInWindow } from './places.ts';
 
+/** In pixels of the window. */
+const buttonHeight = 28;
+
 /** Whether the user works outside a power-up, which then moves like a shape, or inside it. In focus mode they are inside. */
 export class Presence {
   private entered: AbortController | null = null;
@@ -138,6 +141,13 @@ export class Presence {
     return html`<div class="qz-float qzSelectorInteractIcon" style="--unit: ${1 / this.powerUp.editor.SCALE}" @pointerdown=${(event: Event) => event.stopPropagation()}>
       <button class="qz-btn is-plain" tabindex="-1" @click=${() => this.enter()}>${icon('pencil')}Work inside</button>
     </div>`;
+  }
+
+  /** Where the view ends right above the component, its button lies inside. */
+  placeButton(): void {
+    const { editor, element, ground } = this.powerUp;
+    const room = element.getBoundingClientRect().top - editor.canvas.holder.getBoundingClientRect().top;
+    ground.nextElementSibling?.classList.toggle('is-within', room < buttonHeight);
   }
 
   private get isSelected(): boolean {

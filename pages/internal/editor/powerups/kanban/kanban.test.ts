@@ -113,6 +113,15 @@ test('the pencil that shows over a component leads inside', async () => {
   expect(kanban.presence.isEntered).toBe(true);
 });
 
+test('the pencil shows also where the view ends above the component', async () => {
+  const { editor, kanban } = await open();
+  const { holder } = editor.canvas;
+  const topOf = (element: Element) => element.getBoundingClientRect().top;
+  holder.scrollTop += topOf(kanban.element) - topOf(holder) - 10;
+  await userEvent.hover(kanban.element, { position: { x: 60, y: 30 } });
+  expect(topOf(kanban.element.querySelector('.qzSelectorInteractIcon') as Element)).toBeGreaterThanOrEqual(topOf(holder));
+});
+
 test('a list is added, named, coloured and deleted, and the board is as wide as its lists', async () => {
   const { editor, kanban, inside, all } = await open();
   editor.showQuickSettings = true;
