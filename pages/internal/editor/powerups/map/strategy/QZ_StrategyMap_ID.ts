@@ -15,7 +15,7 @@ import {
   withLoosePlaces,
   withWholePlaces,
 } from '#contract/powerups/strategy-map.ts';
-import { isArea, isPath, MAX_SHAPES, type MapShape, type NewShape, shapeOutline, verticesOf } from '#contract/powerups/strategy-shapes.ts';
+import { MAX_SHAPES, type MapShape, type NewShape, shapeAnchor, shapeOutline } from '#contract/powerups/strategy-shapes.ts';
 import { withProperties } from '#editor/components/base/kind.ts';
 import { powerUpFont } from '../../base/PowerUp.ts';
 import { iconPath, libraryFiles, picturesInStore } from '../../base/pictures.ts';
@@ -77,7 +77,7 @@ export class QZ_StrategyMap_ID extends withProperties(MapPowerUp<StrategyMap, ty
   }
 
   protected pointsOf({ shapes }: StrategyMap): readonly LngLat[] {
-    return shapes.filter((shape) => !isArea(shape) && !isPath(shape)).flatMap(verticesOf);
+    return shapes.map((shape) => shapeAnchor(shape)).filter((at) => at !== null);
   }
 
   protected override look(document: StrategyMap): MapLook {

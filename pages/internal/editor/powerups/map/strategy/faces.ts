@@ -15,7 +15,7 @@ import { TYPE_LABELS } from './shape-card.ts';
 /** Markers and texts, which lie over the map, the field of a new text, and a stop of the Tab key for each shape that the map itself draws. */
 export function drawFaces(map: QZ_StrategyMap_ID, shapes: readonly MapShape[], camera: Camera, textAt: LngLat | undefined): unknown {
   const isDrawn = (shape: MapShape) => isArea(shape) || isPath(shape);
-  const present = shapes.filter((shape) => verticesOf(shape).length > 0 && (!isDrawn(shape) || map.isLive));
+  const present = shapes.filter((shape) => verticesOf(shape).length > 0 && (!isDrawn(shape) || map.presence.isOpen));
   const write = (label: string) => textAt && map.addShape({ type: 'text', coordinates: textAt, label, color: map.pencil.drawColor });
   const field = textAt && map.writing.field('text', { label: 'Text', text: '', write });
   return [

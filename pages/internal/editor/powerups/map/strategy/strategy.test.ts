@@ -256,6 +256,14 @@ test('a picture takes the place of an emoji, and an icon that of a picture', asy
 test('a reviewer reads what shapes measure, and changes nothing', async () => {
   standInForService();
   const { map, inside, drag } = await openMap('Reviewer');
+  // By keys also where no live map has come yet, or can.
+  const port = inside.getByRole('button', { name: 'Port, Circle' });
+  await expect.element(port).toBeVisible();
+  (port.element() as HTMLElement).focus();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(inside.getByRole('dialog', { name: 'Port' })).toBeVisible();
+  expect(map.isLive).toBe(false);
+  await userEvent.keyboard('{Escape}');
   await map.openLive();
   map.openShapePopup('port', [4.48, 51.92], true);
   const card = inside.getByRole('dialog', { name: 'Port' });
