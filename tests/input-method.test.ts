@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { beginWords, composeWords } from './harness/compose-words.ts';
 import { openProject } from './harness/open-project.ts';
 import { openTogether } from './harness/open-together.ts';
@@ -99,6 +101,18 @@ test('an input method begins the words of a shape that was just drawn', async ()
   await editor.keyboard.press('Escape');
   await editor.keyboard.press('o');
   await editor.locator('.is-drawing').waitFor();
+});
+
+test('the dashboard finds what an input method has written', async () => {
+  const app = await shareApplication({ signedIn: true });
+  const projects = (await app.service()).manager<QZ_ProjectManager>('QZ_ProjectManager', app.user);
+  const data = '<qzproject><page eid="one" pageName="One"></page></qzproject>';
+  const id = crypto.randomUUID();
+  await projects.create(app.user as UserRecord, { id, title: '会議のまとめ', data, drawingType: 'mindcove', projectType: 'uidrawing' });
+  const dashboard = await app.page('dashboard');
+  await dashboard.getByPlaceholder('Search everything').click();
+  await composeWords(dashboard, ...meeting);
+  await dashboard.getByText('1 project found').waitFor();
 });
 
 test('the Enter of an input method leaves the name of a page open', async () => {

@@ -12,8 +12,9 @@ let timer = 0;
 export const searchingOperations = {
   /** Shows what has this text in its title or name, once the user pauses in typing; an empty text ends the search. A pasted link is followed. */
   searchEverything(text: string): void {
-    clearTimeout(timer);
+    // An input method tells of the same text once more when it ends.
     if (text === this.globalSearchText) return;
+    clearTimeout(timer);
     const link = text.length > this.globalSearchText.length + 1 && readMemberLink(text);
     if (link) {
       this.main.redraw();
