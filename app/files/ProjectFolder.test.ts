@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { mkdir, mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { unzipSync } from 'fflate';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { ProjectFolder } from './ProjectFolder.ts';
 
@@ -60,6 +61,20 @@ test.each([undefined, password])('what was saved opens again, with the password 
   await folder.create('other', '');
   expect(await folder.open(file, key)).toBe(true);
   expect(await readAll()).toEqual(before);
+});
+
+test('the recording of a deleted comment is in no file, and comes back with the comment', async () => {
+  await folder.create('said', '<project></project>');
+  for (const id of ['kept', 'gone']) await folder.write(`images/${id}-audio.webm`, 'RIFF');
+  const file = join(place, 'said.board');
+  const saved = async (page: string) => {
+    await folder.write('pages/board.xml', page);
+    await folder.save(file);
+    const names = Object.keys(unzipSync(await readFile(file)));
+    return names.flatMap((name) => /images\/(.+)/.exec(name)?.[1] ?? []);
+  };
+  expect(await saved('<page>kept</page>')).toEqual(['kept-audio.webm']);
+  expect(await saved('<page>kept gone</page>')).toEqual(['gone-audio.webm', 'kept-audio.webm']);
 });
 
 test('without its password a file stays closed, and so the open project stays open', async () => {

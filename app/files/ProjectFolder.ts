@@ -5,6 +5,7 @@ import { dirname, join, sep } from 'node:path';
 import { PassThrough } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { taskQueue } from '#contract/task-queue.ts';
+import { findDeletedRecordings } from './deleted-recordings.ts';
 import { dropDraft, type KeptDraft, keepDraft, readDraft } from './drafts.ts';
 import { type FileVersion, isAsKnown, readFileVersion } from './file-state.ts';
 import { move } from './move.ts';
@@ -84,8 +85,13 @@ export class ProjectFolder {
         throw new ProjectFileError('incomplete', { cause });
       });
       const protection = password ? createProtection(password) : new PassThrough();
+      const deleted = await findDeletedRecordings(this.projectPath);
       await replaceFile(file, (newFile) =>
-        pipeline(zipFolder(this.projectPath, this.projectId), protection, createWriteStream(newFile, { flags: 'wx', flush: true })),
+        pipeline(
+          zipFolder(this.projectPath, this.projectId, deleted),
+          protection,
+          createWriteStream(newFile, { flags: 'wx', flush: true }),
+        ),
       );
       this.known = await readFileVersion(file);
       this.file = file;

@@ -9,11 +9,11 @@ import { largeNumbers, method, tooMany, zip64Marker, zipSignatures } from './zip
 const largestInMemory = 4 * 2 ** 20;
 const pieceSize = 2 ** 20;
 
-/** The bytes of a zip archive that holds all of `folder` under the one top-level folder `name`. */
-export async function* zipFolder(folder: string, name: string): AsyncGenerator<Uint8Array> {
+/** The bytes of a zip archive that holds all of `folder`, `without` some paths, under the one top-level folder `name`. */
+export async function* zipFolder(folder: string, name: string, without?: ReadonlySet<string>): AsyncGenerator<Uint8Array> {
   let waiting: Uint8Array[] = [];
   let size = 0;
-  for await (const part of archiveParts(packFolder(folder, name))) {
+  for await (const part of archiveParts(packFolder(folder, name, without))) {
     waiting.push(part);
     size += part.length;
     // One write costs as much time as packing a small file.
@@ -30,8 +30,9 @@ export function zipContents(files: { path: string; content: Buffer }[]): AsyncGe
   return archiveParts(files.map(({ path, content }) => ({ ...packContent(content), name: Buffer.from(path) })));
 }
 
-async function* packFolder(folder: string, name: string): AsyncGenerator<NamedFile> {
+async function* packFolder(folder: string, name: string, without?: ReadonlySet<string>): AsyncGenerator<NamedFile> {
   for (const path of await listFolder(folder)) {
+    if (without?.has(path)) continue;
     // The process goes on with its other work between two files.
     await setImmediate();
     yield { ...(await pack(folder, path)), name: Buffer.from(`${name}/${path.replaceAll(sep, '/')}`) };
