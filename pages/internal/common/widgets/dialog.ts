@@ -6,6 +6,7 @@ import { focusedElement, selectionAt, targetOf } from '../utils/focus.ts';
 import { isWithinWords } from '../utils/in-words.ts';
 import { inNextFrame, notInNextFrame } from '../utils/next-frame.ts';
 import { focusCanvas } from './canvas-focus.ts';
+import { withQuotedNames } from './quoted-names.ts';
 
 export interface DialogOptions<Result> {
   title: string;
@@ -133,7 +134,7 @@ export class Dialog<Result> {
     const closeButton = html`<button class="qz-tool" aria-label="Close" @click=${() => this.#askToLeave()}>${icon('x')}</button>`;
     // The close button comes last, so that the focus starts in the content.
     render(
-      html`<h2 class="qz-dialog-title">${title}${named ? html`<bdi>${named}</bdi>` : nothing}</h2>
+      html`<h2 class="qz-dialog-title">${withQuotedNames(title)}${named ? html`<bdi>${named}</bdi>` : nothing}</h2>
         ${bar ? html`<div class="qz-dialog-bar">${bar(this)}</div>` : nothing}
         ${body ? html`<div class="qz-dialog-body qz-scroll" data-about=${about ?? nothing}>${body(this)}</div>` : nothing}
         ${footer ? html`<div class="qz-dialog-footer">${footer(this)}</div>` : nothing}

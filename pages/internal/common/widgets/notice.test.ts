@@ -18,6 +18,13 @@ test('a notice goes after its time, and the newest is the one that shows', () =>
   vi.useRealTimers();
 });
 
+test('an Arabic name that a notice quotes keeps its full stop at its own end', () => {
+  const text = '“مرحبا.” is in the trash, and “Plan” is not';
+  notice(text);
+  expect(shown()).toBe(text);
+  expect(document.querySelector('.qz-notice bdi')?.textContent).toBe('مرحبا.');
+});
+
 test('its action works over a dialog, and it outlives the dialog', async () => {
   const dialog = openDialog({ title: 'Share' });
   notice('Link copied', { time: 60_000 });

@@ -3,6 +3,7 @@ import { type IconName, icon } from '../icons.ts';
 import { getFloatingBottomLimit } from '../utils/canvas-layout.ts';
 import { takeStoredText, writeStoredText } from '../utils/storage.ts';
 import { floatingParent } from './dialog.ts';
+import { withQuotedNames } from './quoted-names.ts';
 
 export interface NoticeOptions {
   icon?: IconName;
@@ -25,7 +26,7 @@ export function notice(text: string, { icon: iconName, action, run, time = actio
     run?.();
   };
   const content = html`<div class="qz-notice">
-    ${iconName && icon(iconName)}<span>${text}</span>${action && html`<button @click=${act}>${action}</button>`}
+    ${iconName && icon(iconName)}<span>${withQuotedNames(text)}</span>${action && html`<button @click=${act}>${action}</button>`}
   </div>`;
   render(content, region);
   placeNotice();

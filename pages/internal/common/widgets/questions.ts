@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit';
 import { openDialog } from './dialog.ts';
+import { withQuotedNames } from './quoted-names.ts';
 
 export interface QuestionOptions {
   /** What the main button says: the deed, not "Yes". */
@@ -14,7 +15,7 @@ export async function alert(text: string, { action = 'OK', detail }: QuestionOpt
     title: text,
     isQuestion: true,
     width: 400,
-    body: detail === undefined ? undefined : () => detail,
+    body: detail === undefined ? undefined : () => withQuotedNames(detail),
     footer: (dialog) => html`<button class="qz-btn is-main is-large" autofocus @click=${() => dialog.close()}>${action}</button>`,
   });
 }
@@ -37,7 +38,7 @@ export async function confirm(
     title: text,
     isQuestion: true,
     width: 400,
-    body: detail === undefined ? undefined : () => detail,
+    body: detail === undefined ? undefined : () => withQuotedNames(detail),
     footer: (dialog) =>
       html`<button class="qz-btn is-large" ?autofocus=${isUnasked} @click=${() => dialog.close(false)}>${refusal}</button>
         <button class="qz-btn is-large ${danger ? 'is-danger' : 'is-main'}" ?autofocus=${!isUnasked} @click=${() => dialog.close(true)}>
@@ -57,7 +58,7 @@ export function askToSave(text: string, detail?: string): Promise<boolean | unde
     title: text,
     isQuestion: true,
     width: 400,
-    body: detail === undefined ? undefined : () => detail,
+    body: detail === undefined ? undefined : () => withQuotedNames(detail),
     footer: (dialog) =>
       html`<button class="qz-btn is-large" @click=${() => dialog.close()}>Cancel</button>
         <button class="qz-btn is-large" @click=${() => dialog.close(false)}>Don't save</button>
