@@ -6,7 +6,7 @@ import { areOverlapping, getCorner } from '#common/utils/geometry.ts';
 import { cursorOf, type Side, sides } from '#stage/sides.ts';
 import type { Handle } from '../../model/Handle.ts';
 import { isGroup, isPresent, type Owner } from '../../model/PropertyStore.ts';
-import { type Follower, followers, type Redrawable, renderFollowers } from '../../model/render-queue.ts';
+import { type Follower, followers, type Redrawable, renderFollowers, renderSoon } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
 import { QZ_Selector } from './QZ_Selector.ts';
 import { isRotatable, shownSides } from './sides.ts';
@@ -114,16 +114,26 @@ export class QZ_SelectorResize implements Follower {
     const { page, SCALE } = this.editor;
     const near = new Set(this.outlines.filter(({ item }) => !page?.drawnArea || areOverlapping(outerBox(item), page.drawnArea)));
     for (const outline of this.members) if (!near.has(outline)) outline.element.remove();
+    let room = mostNewMembers;
     for (const outline of near) {
+      const isNew = !this.members.has(outline);
+      if (isNew && room-- <= 0) {
+        near.delete(outline);
+        continue;
+      }
       outline.draw(SCALE);
-      if (this.members.has(outline)) continue;
+      if (!isNew) continue;
       dress(outline, true);
       outline.element.hidden = around.element.hidden;
       around.element.before(outline.element);
     }
     this.members = near;
+    if (room < 0) renderSoon(this);
   }
 }
+
+/** How many outlines come with one frame: those of thousands would hold it up. */
+const mostNewMembers = 500;
 
 /** The handles lie at least so far apart, in screen pixels: `.editor-handles`. */
 const smallestHandled = 28;
