@@ -14,6 +14,7 @@ import {
   readDate,
 } from './spreadsheet/formats.ts';
 import {
+  carryCells,
   growLines,
   insertLines,
   moveLines,
@@ -265,10 +266,13 @@ function growTo(sheet: Worksheet, { row, col }: CellPlace): void {
     if (line >= sheet[axis]) growLines(sheet, axis, Math.min(line + 1, mostLines[axis]));
 }
 
+/** Only formulas change with the lines that they name. All else is carried along. */
 function rearrange(sheet: Worksheet, change: (named: NamedSheet) => NamedSheet): void {
-  const changed = placeLines(change(nameLines(sheet)));
+  const formats = { formatting: {}, cellFormats: {}, cellFormatOptions: {}, cellFormatContext: {} };
+  const changed = placeLines(change(nameLines({ ...sheet, ...formats, data: formulasIn(sheet.data) })));
+  const cells = carryCells(sheet, changed);
   delete sheet.lines;
-  Object.assign(sheet, changed);
+  Object.assign(sheet, changed, cells);
 }
 
 const isIn = ({ rows, cols }: Worksheet, id: string) => {

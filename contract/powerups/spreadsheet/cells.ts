@@ -17,12 +17,21 @@ export function getColumnIndex(name: string): number {
   return [...name.toUpperCase()].reduce((sum, letter) => sum * 26 + letter.charCodeAt(0) - 64, 0) - 1;
 }
 
-export const getCellId = (row: number, col: number): string => getColumnName(col) + (row + 1);
+const columnNames: string[] = [];
 
-/** Reads the name of a cell, as "B12". Undefined for a text that names none. */
+export function getCellId(row: number, col: number): string {
+  columnNames[col] ??= getColumnName(col);
+  return columnNames[col] + (row + 1);
+}
+
+/** Reads the name of a cell, as "B12". Undefined for a text that names none. A large sheet asks for all of its cells, so no pattern is used. */
 export function parseCellId(id: string): CellPlace | undefined {
-  const [, name, row] = /^([A-Z]+)([1-9]\d*)$/.exec(id) ?? [];
-  return name && row ? { row: Number(row) - 1, col: getColumnIndex(name) } : undefined;
+  let [at, col, row] = [0, 0, 0];
+  for (let letter = id.charCodeAt(at) - 64; letter >= 1 && letter <= 26; letter = id.charCodeAt(++at) - 64) col = col * 26 + letter;
+  const digits = at;
+  for (let digit = id.charCodeAt(at) - 48; digit >= 0 && digit <= 9; digit = id.charCodeAt(++at) - 48) row = row * 10 + digit;
+  const isName = digits > 0 && at > digits && at === id.length && id[digits] !== '0';
+  return isName ? { row: row - 1, col: col - 1 } : undefined;
 }
 
 /** Every cell between two that lie in opposite corners, row by row. */

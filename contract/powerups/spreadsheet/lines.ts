@@ -38,7 +38,12 @@ export function nameLines(sheet: Worksheet): NamedSheet {
       if (row && col) cells[`${kind} ${row} ${col}`] = isFormula(value) ? nameReferences(value, names) : value;
     }
   }
-  return { rows: withSizes(names.rows, rowHeights), cols: withSizes(names.cols, columnWidths), cells, rest };
+  return { ...linesOf(sheet), cells, rest };
+}
+
+export function linesOf(sheet: Worksheet): Pick<NamedSheet, 'rows' | 'cols'> {
+  const { rows, cols } = lineNames(sheet);
+  return { rows: withSizes(rows, sheet.rowHeights), cols: withSizes(cols, sheet.columnWidths) };
 }
 
 /** What stands in a row or column that is gone goes with it. */
@@ -68,6 +73,28 @@ export function placeLines({ rows, cols, cells, rest }: NamedSheet): Worksheet {
     ...rest,
     ...((lines.rows || lines.cols) && { lines }),
   };
+}
+
+/** What stands in the cells of a sheet, where their lines lie `after` a change. Formulas are in that already. */
+export function carryCells(before: Worksheet, after: Worksheet): Pick<Worksheet, (typeof ofCells)[number]> {
+  const [names, others] = [lineNames(before), lineNames(after)];
+  const targets = (axis: SheetAxis) => {
+    const places = new Map(others[axis].map((name, index) => [name, index]));
+    return names[axis].map((name) => places.get(name));
+  };
+  const [down, across] = [targets('rows'), targets('cols')];
+  const carried = (kind: (typeof ofCells)[number]) => {
+    const cells: Record<string, unknown> = {};
+    for (const [id, value] of Object.entries(before[kind])) {
+      const { row = -1, col = -1 } = parseCellId(id) ?? {};
+      const [toRow, toCol] = [down[row], across[col]];
+      if (toRow === undefined || toCol === undefined) continue;
+      const now = toRow === row && toCol === col ? id : getCellId(toRow, toCol);
+      cells[now] = isFormula(value) ? after.formulas[now] : value;
+    }
+    return [kind, cells];
+  };
+  return Object.fromEntries(ofCells.map(carried));
 }
 
 export function insertLines(sheet: NamedSheet, axis: SheetAxis, at: number, count: number): NamedSheet {

@@ -90,6 +90,8 @@ export interface PartlyRead {
   /** What two of them hold where they differ. */
   difference(before: string, after: string): readonly [before: object, after: object] | undefined;
   patched(text: string, patch: Patch): string | undefined;
+  /** What an undo of the same moment leads back to. Others may come to other letters, so it tells nothing of what suffices for them. */
+  recalled(text: string, patch: Patch): string | undefined;
 }
 
 const plainForm: MergedForm = { read: readMergedJSON, store: (value) => value };
@@ -225,7 +227,7 @@ function patchedText(text: unknown, patch: string | undefined, whole: string, { 
     if (words) return mergers[merger as Merger](goBack(whole, words), whole, String(text));
     // If others have only begun, and written nothing yet, this beginning takes the place of theirs.
     if (text === '' || (isFirst && first?.(String(text)) === text)) return whole;
-    const partly = part?.patched(String(text), change);
+    const partly = part?.recalled(String(text), change) ?? part?.patched(String(text), change);
     // What differs by its letters alone is the same.
     if (partly && (partly === whole || part?.difference(partly, whole))) return partly;
     const value = read(text);

@@ -38,6 +38,7 @@ import { goOnAt, type LeftCell, leftCell } from '../base/left-cell.ts';
 import { type ContentSize, PowerUp, powerUpFont } from '../base/PowerUp.ts';
 import { downloadText } from '../base/PowerUpToolbar.ts';
 import { revealInside } from '../tree/reveal.ts';
+import { arrangedBy, exchangeArranged } from './arranging.ts';
 import { takeSheetClipboard } from './clipboard.ts';
 import { parseDelimitedText, rowsToSpreadsheetData } from './delimited.ts';
 import { drawGrid } from './draw-grid.ts';
@@ -111,7 +112,8 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
   protected override changedText(name: keyof typeof spreadsheetChanges, fields: readonly unknown[]): string | undefined {
     const { document: sheet } = this;
     const change = spreadsheetChanges[name] as (sheet: Worksheet, ...fields: readonly unknown[]) => unknown;
-    return sheet && writtenBy((draft) => change(draft, ...fields), sheet, this.data);
+    const arrange = /^(?:insert|delete|move)lines$/.test(name) ? arrangedBy : writtenBy;
+    return sheet && arrange((draft) => change(draft, ...fields), sheet, this.data);
   }
 
   /** Only sizes are previewed, while one drags them. */
@@ -121,6 +123,8 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
   }
 
   protected override changedDocument(sheet: Worksheet, before: string, after: string): Worksheet | undefined {
+    const arranged = exchangeArranged(sheet, before, after);
+    if (arranged) return arranged;
     const [old, now] = SheetText.difference(before, after) ?? [];
     if (!old || !now) return undefined;
     for (const [key, value] of Object.entries(now)) {

@@ -4,10 +4,11 @@ import type { CellValue } from '#contract/powerups/spreadsheet/formats.ts';
 import { readSheet, sheetForm, spreadsheetChanges, type Worksheet } from '#contract/powerups/spreadsheet.ts';
 import type { Change } from '#contract/rooms/changes.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
-import { mergeProperty } from '#editor/model/sharing/merge.ts';
+import { goBackIn, mergeProperty, wayBackIn, withPatch } from '#editor/model/sharing/merge.ts';
 import { openSheet } from '#editor/testing/open-sheet.ts';
 import { takeFromOthers } from '#editor/testing/others-change.ts';
 import { randomNumbers } from '#editor/testing/random-edits.ts';
+import { arrangedBy, exchangeArranged } from './arranging.ts';
 import { Calculation } from './formulas/Calculation.ts';
 import { writtenBy } from './partly-read.ts';
 import { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
@@ -81,6 +82,45 @@ test('cells that are written into the stored text are there as if all of it had 
     const merged = merge(spreadsheet);
     expect(merged.map(read)).toEqual(merge(thorough).map(read));
     [base] = merged;
+  }
+  vi.restoreAllMocks();
+});
+
+test('lines that are inserted, deleted and moved are told to others and taken back as if all cells had been compared', () => {
+  vi.spyOn(crypto, 'randomUUID').mockImplementation(() => `${next(1e9) + 1e9}-0-0-0-0`);
+  const { next, pick } = randomNumbers(11);
+  const spreadsheet = new QZ_Spreadsheet_ID();
+  const thorough = Object.create(spreadsheet, { partlyRead: { value: undefined } });
+  const formulas = ['=SUM(A1:B4)', '=A2+$C$3', '=B9', '="A1"&A1', '=A3:A5', '=E1'];
+  const { insertlines, deletelines, movelines, setcells, toggleBold } = spreadsheetChanges;
+  let text = sheetForm.write(readSheet({ rows: 6, cols: 4 }));
+  for (let time = 0; time < 200; time++) {
+    const filled = read(text);
+    for (let cell = 0; cell < 4; cell++) setcells(filled, { values: { [getCellId(next(7), next(5))]: pick([...values, ...formulas]) } });
+    toggleBold(filled, { cells: [getCellId(next(6), next(4))] });
+    const before = sheetForm.write(filled);
+    const axis = pick(['rows', 'cols'] as const);
+    const fields = { axis, at: next(filled[axis]), count: 1 + next(2), to: next(3) };
+    const change = filled[axis] > 9 ? deletelines : pick([insertlines, deletelines, movelines]);
+    const after = arrangedBy((sheet) => change(sheet, fields), read(before), before);
+    const told = (owner: QZ_Spreadsheet_ID) => {
+      const named = { type: 'propSingle', eid: 'a', cid: 'a', propName: 'spreadsheetData', propValue: after } as const;
+      const { keys } = JSON.parse(Reflect.get(withPatch(named, before, owner), 'patch') ?? '{}') as {
+        keys: [string, { keys?: unknown[] }][];
+      };
+      // The order in which cells are named means nothing.
+      return keys.map(([name, part]) => [name, part.keys?.toSorted() ?? part]);
+    };
+    const back = (owner: QZ_Spreadsheet_ID, current: string) => mergeProperty(owner, 'spreadsheetData', after, before, current, true);
+    expect(told(spreadsheet)).toEqual(told(thorough));
+    const way = wayBackIn(spreadsheet, 'spreadsheetData', before, after) ?? '';
+    expect(read(goBackIn(spreadsheet, 'spreadsheetData', way, after))).toEqual(read(before));
+    const theirs = read(after);
+    setcells(theirs, { values: { A1: 'theirs' } });
+    const written = sheetForm.write(theirs);
+    expect(read(goBackIn(spreadsheet, 'spreadsheetData', way, written))).toEqual(read(back(thorough, written)));
+    expect(read(after)).toEqual(exchangeArranged(read(before), before, after));
+    text = after;
   }
   vi.restoreAllMocks();
 });

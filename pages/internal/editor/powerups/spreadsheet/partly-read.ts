@@ -5,13 +5,18 @@ import { nameReferences, placeReferences } from '#contract/powerups/spreadsheet/
 import type { Worksheet } from '#contract/powerups/spreadsheet.ts';
 import type { PartlyRead } from '#editor/model/sharing/merge.ts';
 import { applyPatch } from '#editor/model/sharing/patch.ts';
+import { arrangedBetween, recalled } from './arranging.ts';
 import { type Cells, SheetText } from './SheetText.ts';
 
 type Names = ReturnType<typeof lineNames>;
 
 /** Merges what people write in cells, and the lines that it takes at the end, without reading the others. The patches are those of `NamedSheet`. */
 export const partlyReadSheets: PartlyRead = {
+  recalled,
+
   difference(before, after) {
+    const arranged = arrangedBetween(before, after);
+    if (arranged) return arranged;
     const [old, now] = SheetText.difference(before, after) ?? [];
     const [one, other] = [before, after].map((text) => SheetText.of(text)?.extent);
     if (!old || !now || !one || !other) return undefined;
