@@ -92,12 +92,16 @@ export function arrangeBoard(
     const known = title && scan.comps.find((each) => each.NAME === 'QZ_Text' && scan.parentOf(each) === ground && textOf(each) === title);
     return known || headings.get(title);
   });
-  const { places, corners, ...size } = blockOf(
-    units,
-    new Set(titles.flatMap((title, group) => (title ? group : []))),
-    groups.map(({ form }) => form),
-    ground && ground.width - 2 * gap,
-  );
+  const [only, other] = groups;
+  const grid = other || titles.some(Boolean) ? undefined : gridOf(units, only?.form);
+  const { places, corners, ...size } =
+    grid ??
+    blockOf(
+      units,
+      new Set(titles.flatMap((title, group) => (title ? group : []))),
+      groups.map(({ form }) => form),
+      ground && ground.width - 2 * gap,
+    );
   const origin = freePlace(scan, units, size, ground, titles, screen);
   const move = ({ members, box }: Unit, index: number) => {
     const { x, y } = places[index] as Point;
@@ -208,6 +212,25 @@ function hold(
   if (size.width === section.width && size.height === section.height) return;
   section.esize = size;
   followGrowth(page, section, before, [...contents, ...placed]);
+}
+
+/** The places of things of one size that stand close together in even rows and columns already: these only change their order there. */
+function gridOf(units: readonly Unit[], form?: PackForm): ReturnType<typeof blockOf> | undefined {
+  const boxes = units.map(({ box }) => box);
+  const { x: left, y: top, width, height } = boxAround(boxes);
+  const [first = { width: 0, height: 0 }] = boxes;
+  const linesAt = (places: readonly number[]) => [...new Set(places.map(Math.round))].sort((one, next) => one - next);
+  const [xs, ys] = [linesAt(boxes.map(({ x }) => x - left)), linesAt(boxes.map(({ y }) => y - top))];
+  const isForm = !form || { row: ys.length === 1, column: xs.length === 1, block: Math.min(xs.length, ys.length) > 1 }[form];
+  const isEven = (lines: readonly number[], size: number) => {
+    const [, step = size] = lines;
+    return step >= size && step <= size + groupGap && lines.every((line, index) => Math.abs(line - index * step) <= 1);
+  };
+  const places = boxes.map((_, index) => ({ x: xs[index % xs.length] ?? 0, y: ys[Math.floor(index / xs.length)] ?? Number.NaN }));
+  const isTaken = ({ x, y }: Point) => boxes.some((box) => Math.round(box.x - left) === x && Math.round(box.y - top) === y);
+  const isAlike = boxes.every((box) => Math.abs(box.width - first.width) + Math.abs(box.height - first.height) < 1);
+  if (!isForm || !isAlike || !isEven(xs, first.width) || !isEven(ys, first.height) || !places.every(isTaken)) return undefined;
+  return { places, width, height, corners: new Map() };
 }
 
 /** The place of each unit in a block of all groups, and the corner of each group: a heading stands there. */

@@ -338,6 +338,17 @@ test('a column that is put in order stays below its heading, in line with the ne
   expect(['c', 'a', 'b'].map((id) => [find(id).x, find(id).y])).toEqual([100, 200, 300].map((y) => [100, y]));
 });
 
+test.each([
+  ['row', [0, 1, 2], [2, 0, 1]],
+  [undefined, [0, 1, 2], [1, 2, 0]],
+  ['block', [0, 1, 2, 3, 4, 5], [5, 4, 3, 2, 1, 0]],
+] as const)('what is sorted in an even %s takes the places of the others there', async (form, all, order) => {
+  const placeOf = (index: number) => [100 + (index % 3) * 135, 100 + Math.floor(index / 3) * 95] as const;
+  const { editor, find } = await open(...all.map((index): Placed => ({ id: `n${index}`, at: placeOf(index) })));
+  await queries.arrange(editor, { groups: [{ items: order.map((index) => `n${index}`), ...(form && { form }) }] });
+  expect(order.map((index) => [find(`n${index}`).x, find(`n${index}`).y])).toEqual(all.map(placeOf));
+});
+
 test('a block in a section is no wider than that', async () => {
   const notes = Array.from({ length: 9 }, (_, index): Placed => ({ id: `n${index}`, at: [20 + (index % 2) * 120, 60 + index * 100] }));
   const { editor, find } = await open({ type: 'QZ_Section', id: 's', at: [0, 0, 260, 1100] }, ...notes);
