@@ -245,6 +245,18 @@ test('the menu key opens the menu at the selection, and Escape leads back from t
   await expect.poll(() => document.activeElement?.id).toBe('qzclipboard');
 });
 
+test('Tab goes from what is selected to its toolbar, whatever buttons a poll has on the board', async () => {
+  const { editor } = await openTestBoard(storedNote('a', 0, 0) + storedNote('b', 200, 0));
+  const onPage = document.createElement('button');
+  editor.getComponentById('b')?.element.append(onPage);
+  document.getElementById('qzclipboard')?.focus();
+  await userEvent.keyboard('{Alt>}{ArrowRight}{/Alt}{Tab}');
+  const toolbar = screen.getByRole('toolbar', { name: 'Quick settings' }).element();
+  expect(document.activeElement).toBe(toolbar.querySelector('button'));
+  await userEvent.keyboard('{Escape}{Escape}{Tab}');
+  expect(document.activeElement).toBe(onPage);
+});
+
 test('once the view has followed Tab to the next note, the quick toolbar is whole', async () => {
   const { editor } = await openTestBoard(storedNote('a', 0, 0));
   const { holder } = editor.canvas;

@@ -1,3 +1,4 @@
+import { focusedElement } from '#common/utils/focus.ts';
 import { announce } from '#common/widgets/announce.ts';
 import { nudgeCommands } from '#stage/Nudge.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
@@ -22,6 +23,7 @@ export const movingCommands = [
   { label: 'Select the next element, too', keys: ['Alt+Shift+ArrowRight'], run: (editor) => selectNextToo(editor, 1) },
   { label: 'Select the element before, too', keys: ['Alt+Shift+ArrowLeft'], run: (editor) => selectNextToo(editor, -1) },
   { label: 'Go into what is selected', keys: ['Enter'], works: 'selection', run: (editor) => editor.openItem(editor.selectedItems[0]) },
+  { label: 'Go to its properties', keys: ['Tab'], works: 'selection', run: (editor) => goToToolbar(editor) },
   { label: 'Go one step out', keys: ['Escape'], run: (editor) => editor.stepOut() },
   ...nudgeCommands<EditorController>(({ nudge }, x, y) => nudge.move(x, y)).map((command) => ({ ...command, works: 'selection' as const })),
   { label: 'Move the view while you drag', keys: [' '], works: 'always', run: (editor) => takeHand(editor) },
@@ -46,6 +48,14 @@ export const canvasKeys: KeyTables = {
   viewing: { ...markingNothing, ...moving.viewing },
   always: { ...moving.always, ...keysOf(Object.values(zoomCommands)).always },
 };
+
+/** Between the canvas and the toolbar lie all buttons that polls and the like have on the page. False where the browser finds the way. */
+function goToToolbar({ lastQuickSetting: toolbar }: EditorController): boolean {
+  const isOnCanvas = focusedElement()?.matches('body, #qzclipboard') === true;
+  const first = isOnCanvas && toolbar?.element.hidden === false && toolbar.element.querySelector<HTMLElement>(':is(button, input):enabled');
+  if (first) first.focus();
+  return Boolean(first);
+}
 
 /** Goes to the next page that viewers are offered, with -1 to the one before. False when there is none. */
 function turnPage(editor: EditorController, step: 1 | -1): boolean {
