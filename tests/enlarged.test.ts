@@ -37,6 +37,10 @@ test('in an enlarged window no button of a top bar lies over another, beside a l
       await expect.poll(() => coveredButtons(page), { message: `${name} at ${width}` }).toEqual([]);
     }
   }
+  await dashboard.setViewportSize({ width: 525, height: 490 });
+  await dashboard.getByRole('button', { name: 'Account', exact: true }).click();
+  await dashboard.getByRole('menuitem', { name: 'Account settings' }).click();
+  await dashboard.locator('.qz-bar').getByText('Account settings').waitFor();
   // Veka's panel keeps its width, so that one can leave it.
   await board.setViewportSize({ width: 525, height: 490 });
   await board.getByRole('toolbar').getByRole('button', { name: 'AI', exact: true }).click();
