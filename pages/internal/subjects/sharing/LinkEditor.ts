@@ -2,12 +2,11 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { ref } from 'lit/directives/ref.js';
 import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import { checkBox, dropDown } from '#common/widgets/fields/choices.ts';
-import { notice } from '#common/widgets/notice.ts';
 import type { LinkSettings } from '#contract/sharing.ts';
-import { linkPrefix, publicSlug } from './addresses.ts';
+import { itemLinkURL, linkPrefix, publicSlug } from './addresses.ts';
 import { askForLink } from './ask-for-link.ts';
 import { checkSlug, linkCaps, saveItemLink } from './links.ts';
-import { addressWarning, errorLine, reveal, Steps, sharingField } from './parts.ts';
+import { addressWarning, errorLine, reveal, Steps, sharingField, tellLive } from './parts.ts';
 import type { Wording } from './wording.ts';
 
 const views = { page: 'First page', grid: 'All pages', map: 'Site map', workflow: 'Workflow', comments: 'Comments', docs: 'Documents' };
@@ -78,7 +77,7 @@ export class LinkEditor {
       if (!this.item.share && !this.begin && (await askForLink(this.item, draft)) !== 'create') return;
       if (!this.item.share) await this.begin?.();
       await saveItemLink(this.item, { ...draft, slug, key }, this.words);
-      notice('Link has been created', { icon: 'check' });
+      tellLive(itemLinkURL(this.item), this.words);
       this.close();
     });
   }
