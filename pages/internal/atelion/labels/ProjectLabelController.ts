@@ -155,7 +155,7 @@ export class ProjectLabelController {
       await this.listLabels();
     };
     const note = 'Drag projects of any space onto a label to gather them. Only you see your labels.';
-    return openFormDialog({ ...form, note, label: 'Name', accepts: () => true, run });
+    return openFormDialog({ ...form, note, label: 'Name', run });
   }
 }
 

@@ -49,13 +49,9 @@ export class QZ_ActivityController extends ActivityListing {
     if (!projectid) return;
     const { projectController } = this.atelion;
     const [, second, third] = operation.split(operationSeparator);
+    const place = { page: { page: second }, comment: { page: third, comment: second } }[type] ?? {};
     const open = (project: QZ_Project) =>
-      project.spaceId === this.space?.id
-        ? projectController.openProject(
-            project,
-            writeHash({ page: { page: second, comment: third }[type], comment: type === 'comment' ? second : '' }),
-          )
-        : alert('Project not found');
+      project.spaceId === this.space?.id ? projectController.openProject(project, writeHash(place)) : alert('Project not found');
     await withItem(projectid, open, () => alert('Project not found'));
   }
 }

@@ -66,7 +66,6 @@ export const QZ_SpaceSettingsHost = {
       note: 'A space keeps projects together, and opens them to its members.',
       label: 'Name',
       action: 'Create',
-      accepts: () => true,
       run: async (title) =>
         createSpace(checkTitle(title, 'name')).then(created, () => {
           throw new Error('The space could not be created.');

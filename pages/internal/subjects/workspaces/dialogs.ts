@@ -24,7 +24,6 @@ export function openCopyDialog(project: QZ_Project): Promise<void> {
     note: `The receiver gets a copy of their own${comments}. Later changes do not reach it.`,
     label: "Receiver's email",
     action: 'Send a copy',
-    accepts: () => true,
     async run(email) {
       await sendCopy(project, email);
       return `A copy of "${project.title}" is on its way to ${email.trim()}.`;

@@ -15,7 +15,6 @@ export interface AnswerForm extends Pick<DialogOptions<void>, 'title' | 'named'>
   /** What the button says while the deed is under way. */
   running?: string;
   danger?: boolean;
-  accepts?(value: string): boolean;
   /**
    * Rejects with what the user should read; the dialog then stays, with what was typed. A text that it answers takes the place of the form.
    */
@@ -24,7 +23,7 @@ export interface AnswerForm extends Pick<DialogOptions<void>, 'title' | 'named'>
 
 /** Asks for one value and stays until the deed is done. */
 export async function openFormDialog(form: AnswerForm): Promise<void> {
-  const { title, named, note, label, choices, action, danger, accepts = (value) => value.trim() !== '' } = form;
+  const { title, named, note, label, choices, action, danger } = form;
   let value = form.value ?? Object.keys(choices ?? {})[0] ?? '';
   let problem = '';
   let outcome = '';
@@ -71,7 +70,7 @@ export async function openFormDialog(form: AnswerForm): Promise<void> {
       outcome
         ? html`<button class="qz-btn is-main is-large" ${ref(focusWhenShown)} @click=${() => dialog.close()}>Done</button>`
         : html`<button class="qz-btn is-large" @click=${() => dialog.close()}>Cancel</button>
-      <button class="qz-btn is-large ${danger ? 'is-danger' : 'is-main'}" ?disabled=${isRunning || !accepts(value)} @click=${() => submit(dialog)}>
+      <button class="qz-btn is-large ${danger ? 'is-danger' : 'is-main'}" ?disabled=${isRunning} @click=${() => submit(dialog)}>
         ${isRunning ? html`<i class="qz-spinner"></i>` : nothing}${(isRunning && form.running) || action}
       </button>`,
   });

@@ -50,7 +50,10 @@ export async function moveItem(
   return { project: moved, before, after };
 }
 
-/** The user reads from whom a move has taken the item, and whether its link has ended with it, and can undo it. `follow` hears where it is, then too. */
+/**
+ * The user reads from whom a move has taken the item, and whether its link has ended with it, and can undo it. `follow` hears where it is,
+ * then too.
+ */
 export async function moveAndTell(
   project: QZ_Project,
   to: NamedSpace,
