@@ -1,6 +1,7 @@
 import type { ChildProcess } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
-import { resolve, sep } from 'node:path';
+import { existsSync, lstatSync, realpathSync } from 'node:fs';
+import { basename, dirname, join, resolve, sep } from 'node:path';
 import { Readable, Writable } from 'node:stream';
 import { setTimeout } from 'node:timers/promises';
 import {
@@ -308,9 +309,15 @@ export class CodeAgent {
 
 /** Edits are allowed together, except of files elsewhere on this machine, or of none that the agent names. */
 function editOf(call: ToolCallUpdate, folder: string): string {
-  const isWithin = (path: string) => resolve(folder, path).startsWith(folder + sep);
+  const isWithin = (path: string) => placeOf(resolve(folder, path)).startsWith(realpathSync(folder) + sep);
   const paths = pathsOf(call);
   return paths.length > 0 && paths.every(isWithin) ? 'edit' : '';
+}
+
+/** Where a file lies, or comes to lie: a repository may have links that lead out of it. Empty for a link to what is not there yet. */
+function placeOf(path: string): string {
+  if (existsSync(path)) return realpathSync(path);
+  return lstatSync(path, { throwIfNoEntry: false }) ? '' : join(placeOf(dirname(path)), basename(path));
 }
 
 /** An agent may describe the same command in other words. */

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { mkdtemp, readFile } from 'node:fs/promises';
+import { mkdtemp, readFile, symlink } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -68,11 +68,13 @@ test('a command runs once its user has allowed it, and for the session only that
 test('edits are allowed together, but none outside of the folder or of an unnamed file; a plan is asked for each time', async () => {
   const { folder, sessions, window } = await start();
   const outside = `${basename(folder)}-outside`;
-  const answers = ['allow', 'deny', 'deny', 'deny'] as const;
+  await symlink(tmpdir(), join(folder, 'out'));
+  await symlink(join(tmpdir(), outside), join(folder, 'new'));
+  const answers = ['allow', 'deny', 'deny', 'deny', 'deny', 'deny'] as const;
   sessions.take(window, 'p', {
     t: 'code-prompt',
     sid: 's',
-    text: `Write a: 1. Write b: 2. Write ../${outside}: 3. Patch c: 4. Plan: more`,
+    text: `Write a: 1. Write b: 2. Write ../${outside}: 3. Write out/${outside}: 5. Write new: 6. Patch c: 4. Plan: more`,
   });
   for (const [index, behavior] of answers.entries()) {
     const ask = await vi.waitFor(
@@ -85,6 +87,8 @@ test('edits are allowed together, but none outside of the folder or of an unname
   expect(window.events.flatMap((event) => (event.e === 'ask' ? [[event.kind, event.input]] : []))).toEqual([
     ['permission', { content: '1' }],
     ['permission', { content: '3' }],
+    ['permission', { content: '5' }],
+    ['permission', { content: '6' }],
     ['permission', {}],
     ['plan', { plan: 'more' }],
   ]);

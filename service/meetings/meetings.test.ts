@@ -10,6 +10,7 @@ import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { proofOf } from '#contract/remote-call.ts';
 import { joinString } from '#contract/rooms/room.ts';
 import { startTestService } from '../startTestService.ts';
+import { Meetings } from './Meetings.ts';
 
 const service = await startTestService();
 afterAll(() => service.close());
@@ -62,7 +63,8 @@ test('a stranger cannot join, and a member who is removed is put out', async () 
   const removed = once(member.socket as never, 'meeting:removed');
   const told = once(host.socket as never, 'meeting:roster');
   await projects.removeCollaborator(ada, project, grace.username);
-  service.inside.meetingSockets.checkRights();
+  // At once: nobody hears on for some seconds.
+  expect(service.inside.use(Meetings).find(project)?.members).toEqual([ada.username]);
   await removed;
   expect((await told)[0].peers).toHaveLength(1);
 });

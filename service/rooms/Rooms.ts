@@ -343,6 +343,8 @@ export class Rooms {
       if (hasNewRight) socket.emit('rights', right);
       if (hasNewRight || hasNewAddress) this.tellPresence(projectId);
     }
+    // Nobody listens on where they may not look.
+    this.service.meetingSockets.checkRights();
   }
 
   /** Everybody only looks at a project that is locked or in the trash. */

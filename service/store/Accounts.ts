@@ -6,7 +6,7 @@ import type { Mails } from '../Mails.ts';
 import type { Database, Tables } from './Database.ts';
 import { GuessLimit } from './GuessLimit.ts';
 import { teamMembers } from './members.ts';
-import { createCode, createSecret, hashPassword, hashSecret, isPassword } from './secrets.ts';
+import { accountKeys, createCode, createSecret, hashPassword, hashSecret, isPassword } from './secrets.ts';
 
 export interface UserRow {
   username: string;
@@ -38,9 +38,6 @@ const mostResets = 5;
 const day = 24 * 60 * 60_000;
 /** How long a sign-in that nobody uses holds at a service that other computers reach. */
 const longestRest = 30 * day;
-
-/** The tables of the user's agents, of the browsers that send clips, and of those that hear of calls. */
-const otherKeys = ['automationAgents', 'clipBrowsers', 'pushes'];
 
 /**
  * Stands behind the first name of a user who came without showing that the address is theirs: all that others see has it, and nobody takes
@@ -323,8 +320,9 @@ export class Accounts {
   /** Ends every sign-in of the account, but for the one that is spared, and all that has a key of its own to it. */
   revokeCredentials(username: string, spared?: Credentials): void {
     this.database.transaction(() => {
-      this.database.run('DELETE FROM credentials WHERE username = ? AND hash != ?', username, spared ? hashSecret(spared.password) : '');
-      for (const table of otherKeys) this.database.run(`DELETE FROM ${table} WHERE username = ?`, username);
+      const known = spared ? hashSecret(spared.password) : '';
+      for (const [table, key] of Object.entries(accountKeys))
+        this.database.run(`DELETE FROM ${table} WHERE username = ? AND ${key} != ?`, username, known);
     });
   }
 

@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
+import { Teams } from '../managers/identity/Teams.ts';
 import { startTestService } from '../startTestService.ts';
 import { closeAgain } from './close-again.ts';
 import { openSqlite } from './sqlite.ts';
@@ -23,9 +24,12 @@ test('whoever was closed since a backup was made stays out when it comes back, a
   const space = owner && spaces.create(owner, { id: 'team', title: 'Team' });
   for (const address of ['frank@example.com', 'grace@example.com'])
     database.run("INSERT INTO invitations (spaceid, userid, type) VALUES (?, ?, 'Editor')", space?.id, address);
+  const teams = service.inside.use(Teams);
+  if (owner) teams.createToken(owner);
   await database.copyTo(join(copy, 'service.db'));
 
   accounts.signOut(lost);
+  if (owner) teams.createToken(owner);
   const frank = await service.signUp('frank@example.com');
   for (const { username } of [eve, frank]) {
     const user = accounts.find(username);
@@ -47,4 +51,5 @@ Deleted or renamed since, and there again: ida@example.com. "quazel close" ends 
   expect(list('SELECT username FROM users WHERE isActive ORDER BY username')).toEqual([ada.username, ida.username]);
   expect(list('SELECT username FROM credentials ORDER BY username')).toEqual([ada.username, ida.username]);
   expect(list('SELECT userid FROM invitations')).toEqual(['grace@example.com']);
+  expect(list('SELECT id FROM companies WHERE scimHash IS NOT NULL')).toEqual([]);
 });

@@ -1,8 +1,6 @@
 import { join } from 'node:path';
+import { accountKeys } from './secrets.ts';
 import { openSqlite, type Sqlite } from './sqlite.ts';
-
-/** What opens an account without a password: the tables, each with the column that tells one from another. */
-const keys = { credentials: 'hash', automationAgents: 'digest', clipBrowsers: 'hash', pushes: 'endpoint' };
 
 /**
  * A backup knows nothing of what came after it. Whoever has left since then stays out, also by an invitation that they had not used yet: those
@@ -18,7 +16,8 @@ export function closeAgain(folder: string, addresses: readonly string[], replace
     const [closed, back] = sqlite.transaction(() => {
       for (const address of addresses) sqlite.prepare('INSERT INTO closed VALUES (?, NULL)').run(address);
       const back = replaced ? endAsFormerly(sqlite) : [];
-      for (const table of Object.keys(keys)) sqlite.exec(`DELETE FROM main.${table} WHERE username IN (SELECT username FROM closed)`);
+      for (const table of Object.keys(accountKeys))
+        sqlite.exec(`DELETE FROM main.${table} WHERE username IN (SELECT username FROM closed)`);
       sqlite.exec('DELETE FROM main.invitations WHERE userid IN (SELECT username FROM closed)');
       const close = `UPDATE main.users SET isActive = 0, closedBy = (SELECT max(closedBy) FROM closed WHERE closed.username = users.username)
         WHERE isActive AND username IN (SELECT username FROM closed) RETURNING username`;
@@ -35,9 +34,12 @@ export function closeAgain(folder: string, addresses: readonly string[], replace
 /** Answers the accounts that were not there any more. In the data of another service nobody has ended anything. */
 function endAsFormerly(sqlite: Sqlite): string[] {
   sqlite.exec('INSERT INTO closed SELECT username, closedBy FROM former.users WHERE NOT isActive');
-  for (const [table, key] of Object.entries(keys))
+  for (const [table, key] of Object.entries(accountKeys))
     sqlite.exec(`DELETE FROM main.${table}
       WHERE username IN (SELECT username FROM former.users) AND ${key} NOT IN (SELECT ${key} FROM former.${table})`);
+  // With the token of a team somebody else makes accounts, and opens closed ones.
+  sqlite.exec(`UPDATE main.companies SET scimHash = NULL
+    WHERE id IN (SELECT id FROM former.companies) AND scimHash NOT IN (SELECT scimHash FROM former.companies WHERE scimHash IS NOT NULL)`);
   const gone = `SELECT username FROM main.users WHERE isActive AND username NOT IN (SELECT username FROM former.users)
     AND EXISTS (SELECT 1 FROM main.users JOIN former.users USING (username)) ORDER BY username`;
   return namesIn(sqlite, gone);

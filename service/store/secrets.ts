@@ -59,5 +59,11 @@ export const createCode = (): string => String(randomInt(1_000_000)).padStart(6,
 export const createRecoveryCode = (): string =>
   Array.from(randomBytes(12), (byte, index) => (index % 4 || !index ? '' : '-') + 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789'[byte % 32]).join('');
 
+/**
+ * What opens an account without a password: the tables of its sign-ins, of its agents, of the browsers that send clips and of those that hear
+ * of calls, each with the column that tells one from another.
+ */
+export const accountKeys = { credentials: 'hash', automationAgents: 'digest', clipBrowsers: 'hash', pushes: 'endpoint' };
+
 /** Hashes a random secret. A password needs `hashPassword`. */
 export const hashSecret = (secret: string): string => createHash('sha256').update(secret).digest('base64url');

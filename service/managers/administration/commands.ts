@@ -47,7 +47,6 @@ export const commands: Record<string, Command> = {
     const codes = heir && shared.keepCodes(user, new Map([[heir.username, heir]]))[0]?.[1];
     const next = heir && (await handOverAll(service, user, heir));
     if (codes) shared.alertOfTeam(user, heir.username, `Has left: ${codes}`);
-    service.meetingSockets.checkRights();
     const { spaces, projects } = ownedBy(service, user);
     const left = spaces.length + projects.length;
     const advice = left ? ` What it owns stays as it is shared; "quazel close ${user.username} HEIR" gives it to somebody.` : '';
