@@ -35,11 +35,17 @@ export class Nudge {
   }
 }
 
-const directions = { ArrowLeft: [-1, 0], ArrowRight: [1, 0], ArrowUp: [0, -1], ArrowDown: [0, 1] } as const;
+/** Where each arrow key leads. */
+export const arrowWays: Readonly<Record<string, readonly [right: number, down: number]>> = {
+  ArrowLeft: [-1, 0],
+  ArrowRight: [1, 0],
+  ArrowUp: [0, -1],
+  ArrowDown: [0, 1],
+};
 
 /** The arrow keys, which move by one unit, and with Shift by ten. */
 export const nudgeCommands = <Place>(nudge: (place: Place, x: number, y: number) => void): Command<Place>[] =>
-  Object.entries(directions).flatMap(([key, [x, y]]) => [
+  Object.entries(arrowWays).flatMap(([key, [x, y]]) => [
     { label: 'Move what is selected', keys: [key], run: (place) => nudge(place, x, y) },
     { label: 'Move it ten times as far', keys: [`Shift+${key}`], run: (place) => nudge(place, 10 * x, 10 * y) },
   ]);

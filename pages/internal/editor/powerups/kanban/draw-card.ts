@@ -3,6 +3,7 @@ import { guard } from 'lit/directives/guard.js';
 import { unsafeHTML } from 'lit/directives/unsafe-html.js';
 import { announce } from '#common/widgets/announce.ts';
 import { findCard, type KanbanCard } from '#contract/powerups/kanban.ts';
+import { arrowWays } from '#stage/Nudge.ts';
 import { dragItem } from '../base/dragging.ts';
 import { projectFolders } from '../base/project.ts';
 import { parseMarkdown } from '../markdown.ts';
@@ -39,16 +40,9 @@ function face(kanban: QZ_Kanban_ID, card: KanbanCard, isPlaying = false): Templa
     ${itemFooter(card)}`;
 }
 
-/** By how many lists to the right and places down Alt with an arrow key moves a card. */
-const steps: Readonly<Record<string, readonly [number, number]>> = {
-  ArrowLeft: [-1, 0],
-  ArrowRight: [1, 0],
-  ArrowUp: [0, -1],
-  ArrowDown: [0, 1],
-};
-
+/** Alt with an arrow key moves a card to the list beside it, or up and down in its own. */
 function press(kanban: QZ_Kanban_ID, event: KeyboardEvent, id: string): void {
-  const step = event.altKey ? steps[event.key] : undefined;
+  const step = event.altKey ? arrowWays[event.key] : undefined;
   if (event.target !== event.currentTarget || (!step && event.key !== 'Enter' && event.key !== ' ')) return;
   event.preventDefault();
   if (!step) void kanban.showCard(id);

@@ -108,6 +108,12 @@ export class LiveMap implements Camera {
     return { x: ((pointer.clientX - x) * offsetWidth) / width, y: ((pointer.clientY - y) * offsetHeight) / height };
   }
 
+  /** The point of the window at which its middle lies. */
+  get middle(): ScreenPoint {
+    const { left, top, width, height } = this.container.getBoundingClientRect();
+    return { clientX: left + width / 2, clientY: top + height / 2 };
+  }
+
   placeAt(pointer: ScreenPoint): LngLat {
     const { x, y } = this.pointAt(pointer);
     const { lng, lat } = this.map.unproject([x, y]);

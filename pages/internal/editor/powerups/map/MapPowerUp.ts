@@ -46,7 +46,7 @@ export abstract class MapPowerUp<Document, Table extends DocumentChanges<never>>
   readonly writing = new FieldWriting(this);
   /** The title of what the AI has made. */
   tempTitle = '';
-  protected live: LiveMap | undefined;
+  live: LiveMap | undefined;
   private opening: Promise<LiveMap | undefined> | undefined;
   private picture: MapPicture | undefined;
   /** What the live map has shown at its end, which is nearer to a new picture than an old one. */

@@ -13,6 +13,7 @@ import {
 import { type Gesture, runGesture } from '#stage/run-gesture.ts';
 import type { LiveMap } from '../LiveMap.ts';
 import { aimByKeys } from './aiming.ts';
+import { openShapeByKey } from './by-keys.ts';
 import { areaLayer, hitLayer, type PencilDraft } from './layers.ts';
 import type { QZ_StrategyMap_ID } from './QZ_StrategyMap_ID.ts';
 
@@ -223,7 +224,7 @@ export class Pencil {
   /** One with too few points is dropped. */
   private finishPath(): void {
     const { tool, points, aim, map } = this;
-    const goOnByKey = aim && ((id: string) => queueMicrotask(() => map.openShapeByKey(id, aim)));
+    const goOnByKey = aim && ((id: string) => queueMicrotask(() => openShapeByKey(map, id, aim)));
     if (points.length < (tool === 'zone' ? 3 : 2)) this.setTool('pan');
     else this.finish(tool as 'zone' | 'arrow', points, {}, goOnByKey);
   }

@@ -26,7 +26,7 @@ import type { LiveMap } from '../LiveMap.ts';
 import { MapPowerUp, mapDisplay, mapForm } from '../MapPowerUp.ts';
 import { drawFaces } from './faces.ts';
 import { drawingOf } from './layers.ts';
-import { Pencil, type PencilTool } from './Pencil.ts';
+import { Pencil } from './Pencil.ts';
 import { type Opened, shapeCard } from './shape-card.ts';
 import { strategyToolbar } from './toolbar.ts';
 
@@ -155,13 +155,6 @@ export class QZ_StrategyMap_ID extends withProperties(MapPowerUp<StrategyMap, ty
     this.ground.querySelector<HTMLInputElement>('.strategy-form input')?.focus({ preventScroll: true });
   }
 
-  /** The card has the keys, until it closes. */
-  openShapeByKey(id: string, at: LngLat): void {
-    this.openShapePopup(id, at);
-    this.redrawNow();
-    this.ground.querySelector<HTMLElement>('.map-card button')?.focus({ preventScroll: true });
-  }
-
   closeShapePopup(): void {
     const { opened } = this;
     const hadKeys = this.ground.querySelector('.map-card')?.contains(focusedElement()) === true;
@@ -169,23 +162,6 @@ export class QZ_StrategyMap_ID extends withProperties(MapPowerUp<StrategyMap, ty
     this.redraw();
     const shape = [...this.ground.querySelectorAll<HTMLElement>('[data-shape]')].find((each) => each.dataset.shape === opened?.id);
     if (hadKeys) (shape ?? this.ground).focus({ preventScroll: true });
-  }
-
-  /** Whoever goes from shape to shape by keys sees each. */
-  bringIntoView(at: LngLat): void {
-    const { room } = this;
-    const { x, y } = this.live?.placeOf(at) ?? { x: -1, y: -1 };
-    if (x < 0 || y < 0 || x > room.width || y > room.height) void this.resetZoom();
-  }
-
-  /** Moves a shape by so many pixels of the map, as one step. */
-  nudgeShape(id: string, [across, down]: readonly [number, number], pixels: number): void {
-    const { live } = this;
-    const { left, top, width, height } = this.ground.getBoundingClientRect();
-    const middle = { clientX: left + width / 2, clientY: top + height / 2 };
-    const from = live?.placeAt(middle);
-    const to = live?.placeAt({ clientX: middle.clientX + across * pixels, clientY: middle.clientY + down * pixels });
-    if (from && to) this.change('moveshape', { id, by: [to[0] - from[0], to[1] - from[1]] });
   }
 
   toggleShapePopup(id: string, at: LngLat): void {
@@ -241,28 +217,6 @@ export class QZ_StrategyMap_ID extends withProperties(MapPowerUp<StrategyMap, ty
     this.writing.start('text');
     // The first key may come before the next frame.
     this.redrawNow();
-  }
-
-  /**
-   * Whoever takes a tool by keys has a marker, a text or a circle in the middle of the map, and moves it from there. Arrows and zones have a
-   * cross to be drawn with.
-   */
-  takeTool(tool: PencilTool): void {
-    const { pencil, live } = this;
-    const isByKey = focusedElement()?.matches(':focus-visible') === true;
-    pencil.setTool(tool);
-    if (!isByKey || !live) return;
-    // The button would take the blank.
-    if (pencil.aimByKeys(live)) this.ground.focus({ preventScroll: true });
-    if (!['marker', 'text', 'circle'].includes(tool)) return;
-    const { left, top, width, height } = live.container.getBoundingClientRect();
-    const middle = { clientX: left + width / 2, clientY: top + height / 2 };
-    const at = live.placeAt(middle);
-    const newest = () => this.document?.shapes.at(-1)?.id ?? '';
-    const before = newest();
-    pencil.click(live, at, new MouseEvent('click', middle));
-    // The other two have a field that takes the keys. The button gives the focus away once it is pressed.
-    if (tool === 'circle' && newest() !== before) queueMicrotask(() => this.openShapeByKey(newest(), at));
   }
 
   // The pointer on the map

@@ -1,5 +1,6 @@
 import { isTextField, targetOf } from '#common/utils/focus.ts';
 import type { LngLat } from '#contract/maps.ts';
+import { arrowWays } from '#stage/Nudge.ts';
 import type { LiveMap } from '../LiveMap.ts';
 
 interface Aiming {
@@ -12,27 +13,21 @@ interface Aiming {
 
 /** Pixels of the screen. */
 const step = 10;
-const arrows: Readonly<Record<string, readonly [across: number, down: number]>> = {
-  ArrowLeft: [-step, 0],
-  ArrowRight: [step, 0],
-  ArrowUp: [0, -step],
-  ArrowDown: [0, step],
-};
 
 /** A cross stands in the middle of the map. The arrow keys move it, with Shift five times as far, and Space sets a point. */
 export function aimByKeys(live: LiveMap, { signal, moved, set }: Aiming): void {
   const { left, top, right, bottom } = live.container.getBoundingClientRect();
-  let at = { clientX: (left + right) / 2, clientY: (top + bottom) / 2 };
+  let at = live.middle;
   moved(live.placeAt(at));
   const press = (event: KeyboardEvent) => {
     const { key, shiftKey, ctrlKey, metaKey, altKey } = event;
-    const way = arrows[key];
+    const way = arrowWays[key];
     const target = targetOf(event);
     if ((!way && key !== ' ') || ctrlKey || metaKey || altKey || isTextField(target) || target?.matches('button:focus-visible')) return;
     event.preventDefault();
     event.stopImmediatePropagation();
     if (!way) return void set();
-    const [across, down] = way.map((pixels) => pixels * (shiftKey ? 5 : 1)) as [number, number];
+    const [across, down] = way.map((steps) => steps * step * (shiftKey ? 5 : 1)) as [number, number];
     const next = { clientX: at.clientX + across, clientY: at.clientY + down };
     if (next.clientX < left || next.clientX > right || next.clientY < top || next.clientY > bottom) return;
     at = next;

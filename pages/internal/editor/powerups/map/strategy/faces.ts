@@ -6,8 +6,10 @@ import { announce } from '#common/widgets/announce.ts';
 import type { LngLat } from '#contract/maps.ts';
 import { plainFace } from '#contract/powerups/marker-map.ts';
 import { isArea, isPath, type MapShape, shapeAnchor, verticesOf } from '#contract/powerups/strategy-shapes.ts';
+import { arrowWays } from '#stage/Nudge.ts';
 import { iconPath } from '../../base/pictures.ts';
 import { anchored, type Camera } from '../anchored.ts';
+import { bringIntoView, nudgeShape, openShapeByKey } from './by-keys.ts';
 import { strategyShapeColor } from './layers.ts';
 import type { QZ_StrategyMap_ID } from './QZ_StrategyMap_ID.ts';
 import { TYPE_LABELS } from './shape-card.ts';
@@ -38,7 +40,7 @@ function drawFace(map: QZ_StrategyMap_ID, shape: MapShape, camera: Camera): Temp
   };
   // A key has moved nothing. The second click of two leaves what the first has opened, and its field the focus.
   const click = ({ detail }: MouseEvent) => {
-    if (detail === 0) map.openShapeByKey(id, at);
+    if (detail === 0) openShapeByKey(map, id, at);
     else if (!pencil.isDragged && detail === 1) map.toggleShapePopup(id, at);
   };
   const keepFocus = (event: MouseEvent) => event.detail > 1 && event.preventDefault();
@@ -47,7 +49,7 @@ function drawFace(map: QZ_StrategyMap_ID, shape: MapShape, camera: Camera): Temp
     class="map-anchor ${isText ? 'strategy-text' : 'map-pin strategy-pin has-own-colors'}"
     data-shape=${id}
     aria-label=${label || (isText ? 'Text' : 'Marker')}
-    @focus=${() => map.bringIntoView(at)}
+    @focus=${() => bringIntoView(map, at)}
     @keydown=${(event: KeyboardEvent) => pressShape(map, shape, event)}
     style=${styleMap({ '--color': strategyShapeColor(shape) })}
     ${anchored(camera, at)}
@@ -68,20 +70,20 @@ function drawStop(map: QZ_StrategyMap_ID, shape: MapShape, camera: Camera): Temp
     data-shape=${id}
     aria-label=${[label, TYPE_LABELS[type]].filter(Boolean).join(', ')}
     ${anchored(camera, at)}
-    @focus=${() => map.bringIntoView(at)}
+    @focus=${() => bringIntoView(map, at)}
     @keydown=${(event: KeyboardEvent) => pressShape(map, shape, event)}
-    @click=${() => map.openShapeByKey(id, at)}
+    @click=${() => openShapeByKey(map, id, at)}
   ></button>`;
 }
 
 /** Arrows move the shape on which the focus is, with Shift further, and Delete takes it away. */
 function pressShape(map: QZ_StrategyMap_ID, { id, label, type }: MapShape, event: KeyboardEvent): void {
-  const way = { ArrowLeft: [-1, 0], ArrowRight: [1, 0], ArrowUp: [0, -1], ArrowDown: [0, 1] }[event.key];
+  const way = arrowWays[event.key];
   const isDeleting = event.key === 'Delete' || event.key === 'Backspace';
   if (map.isReadonly || event.ctrlKey || event.metaKey || event.altKey || !(way || isDeleting)) return;
   event.preventDefault();
   event.stopPropagation();
-  if (way) map.nudgeShape(id, way as [number, number], event.shiftKey ? 50 : 5);
+  if (way) nudgeShape(map, id, way, event.shiftKey ? 50 : 5);
   else map.deleteShape(id);
   announce(`${way ? 'Moved' : 'Deleted'} ${label || TYPE_LABELS[type]}`);
 }

@@ -5,6 +5,7 @@ import { colorButton, toggleButton } from '#common/widgets/controls.ts';
 import { choiceItems } from '#common/widgets/fields/choices.ts';
 import { type lineStyles, SHAPE_COLORS } from '#contract/powerups/strategy-shapes.ts';
 import { menuTool, opaqueColor } from '../../base/PowerUpToolbar.ts';
+import { takeTool } from './by-keys.ts';
 import type { PencilTool } from './Pencil.ts';
 import type { QZ_StrategyMap_ID } from './QZ_StrategyMap_ID.ts';
 
@@ -38,7 +39,7 @@ export function strategyToolbar(map: QZ_StrategyMap_ID): TemplateResult {
   };
   return html`<div class="strategy-tools is-control" role="toolbar" aria-label="Drawing" ?data-busy=${pencil.tool !== 'pan' || pencil.isDrafting}>
     ${tools.map(([tool, label, name]) =>
-      toggleButton(label, { value: pencil.tool === tool, write: (isOn) => map.takeTool(isOn ? tool : 'pan') }, name),
+      toggleButton(label, { value: pencil.tool === tool, write: (isOn) => takeTool(map, isOn ? tool : 'pan') }, name),
     )}
     <i class="qz-split"></i>
     ${colorButton('Colour', color, { palette: SHAPE_COLORS })} ${menuTool('Line style', 'line-dashed', dash)} ${menuTool('Line width', 'line-height', width)}
