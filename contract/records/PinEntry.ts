@@ -24,6 +24,7 @@ export type PinList = keyof typeof pinProperties;
 /** The files of a recorded comment, with their formats. */
 export const mediaFormats = { video: 'webm', audio: 'webm', thumbnail: 'jpg' } as const;
 export type MediaType = keyof typeof mediaFormats;
+export const mediaTypes = Object.keys(mediaFormats) as MediaType[];
 
 /** A project file keeps them among its pictures, under this name. */
 export const recordingFileOf = (commentid: string, type: MediaType): string => `${commentid}-${type}.${mediaFormats[type]}`;

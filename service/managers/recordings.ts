@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { QZ_FeedbackManager } from '#contract/managers/QZ_FeedbackManager.ts';
-import type { MediaType } from '#contract/records/PinEntry.ts';
+import { type MediaType, mediaTypes } from '#contract/records/PinEntry.ts';
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { id, projectId } from '#contract/shapes.ts';
 import { answer, formPath, inProject, inProjectOrPublic, type Manager, uploadPath } from '../base/manager.ts';
@@ -10,7 +10,7 @@ import { projectFolder } from '../store/Files.ts';
 import { Trash } from '../store/Trash.ts';
 import { isRecording, recordingPath } from './pins/recording-files.ts';
 
-const file = { projectid: projectId, commentid: id, type: z.enum(['video', 'audio', 'thumbnail']) };
+const file = { projectid: projectId, commentid: id, type: z.enum(mediaTypes) };
 
 /** The voice and camera notes of a board's pins. */
 export default {

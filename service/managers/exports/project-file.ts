@@ -18,7 +18,10 @@ import { pageForVisitors } from '../pins/for-visitors.ts';
 /** An entry of the project's folder, with its name: a text, or a file that never changes. */
 type Entry = readonly [name: string, content: string | StoredFile];
 
-/** The saved project as the archive that a local project file is. Of the comments it holds those that are pins of a board, and it holds no revisions or deleted pages; a visitor gets what the link shows. */
+/**
+ * The saved project as the archive that a local project file is. Of the comments it holds those that are pins of a board, and it holds no
+ * revisions or deleted pages; a visitor gets what the link shows.
+ */
 export async function collectProject(
   service: Service,
   project: ProjectRecord,

@@ -6,6 +6,7 @@ import type { ImageRecord } from '#contract/records/ImageRecord.ts';
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import type { DBComponentRecord } from '#contract/records/SavedComponentRecord.ts';
 import type { Caller } from '../../base/Caller.ts';
+import { withFolders } from '../../base/with-folders.ts';
 import type { Service } from '../../Service.ts';
 import { projectFolder } from '../../store/Files.ts';
 import { inVisible, visible } from '../../store/Projects.ts';
@@ -78,17 +79,6 @@ function findFonts(caller: Caller, names: readonly string[]): ComponentAssets['f
     }
   }
   return names.flatMap((name) => found.get(name) ?? []);
-}
-
-/** Those of projects that the caller may read, each with the folder of its project. */
-export function withFolders<Row extends { projectid: string }>({ service, user }: Caller, rows: readonly Row[]) {
-  const ids = JSON.stringify([...new Set(rows.map(({ projectid }) => projectid))]);
-  const projects = service.projects.list(user, 'SELECT value FROM json_each($ids)', { ids }).filter(({ permissionType }) => permissionType);
-  const folders = new Map(projects.map((project) => [project.id, projectFolder(project)]));
-  return rows.flatMap(({ projectid, ...row }) => {
-    const folder = folders.get(projectid);
-    return folder ? [{ ...row, folder }] : [];
-  });
 }
 
 /** No page shows more pictures than that, and whoever names more keeps everybody waiting. */

@@ -1,9 +1,10 @@
-import { type MediaType, mediaFormats, recordingFileOf, resolutionId } from '#contract/records/PinEntry.ts';
+import { pinsIn } from '#contract/copied-pins.ts';
+import { mediaTypes, recordingFileOf, resolutionId } from '#contract/records/PinEntry.ts';
 import type { DBComponentRecord } from '#contract/records/SavedComponentRecord.ts';
 import type { Caller } from '../../base/Caller.ts';
+import { withFolders } from '../../base/with-folders.ts';
 import { projectFolder } from '../../store/Files.ts';
 import { inVisible } from '../../store/Projects.ts';
-import { withFolders } from '../packs/assets.ts';
 import { addBroughtRecording, recordingPath } from './recording-files.ts';
 
 type Entry = Record<'projectid' | 'id' | 'entry', string> & { creator: string | null };
@@ -35,7 +36,7 @@ export function findRecordings(caller: Caller, copy: string): Pick<DBComponentRe
   const ids = idsIn(copy);
   const found = ids.length > 0 ? find<Recording>(caller, 'recordings', 'commentid', ids) : [];
   const recordings = found.flatMap(({ commentid, folder }) =>
-    (Object.keys(mediaFormats) as MediaType[]).flatMap((type) => {
+    mediaTypes.flatMap((type) => {
       const path = `${folder}/${recordingPath(commentid, type)}`;
       return files.find(path) ? { id: recordingFileOf(commentid, type), url: `${url}files/${path}` } : [];
     }),
@@ -56,11 +57,4 @@ const sqlOfEntry = `
   WHERE id LIKE '${resolutionId('%')}' AND entry ->> 'createDate' < excluded.entry ->> 'createDate'`;
 
 /** Of the comments, and of who has resolved their threads. */
-const idsIn = (copy: string): string[] =>
-  [...copy.matchAll(pinText)]
-    .flatMap(([text]) => [...text.matchAll(ownId)])
-    .map(([, name, id = '']) => (name === 'cid' ? resolutionId(id) : id));
-
-const pinText = /<property name="(?:comment|reaction)Json"[^<]*/g;
-/** A text with characters that no XML may hold is written with a backslash before each quote. */
-const ownId = /&quot;(c?id)\\?&quot;:\\?&quot;([\w-]+)\\?&quot;/g;
+const idsIn = (copy: string): string[] => pinsIn(copy).flatMap(({ cid, ids }) => (cid ? [resolutionId(cid), ...ids] : ids));

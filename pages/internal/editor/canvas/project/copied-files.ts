@@ -1,9 +1,10 @@
 import { QZ_Permission } from '#common/QZ_Permission.ts';
 import { shell } from '#common/shell.ts';
+import { pinsIn } from '#contract/copied-pins.ts';
 import type { CopiedFile } from '#contract/main/files.ts';
 import { hvoEscapeXMLText } from '#contract/markup.ts';
 import { trackFileOf, withoutEnding } from '#contract/records/ImageRecord.ts';
-import { type MediaType, mediaFormats, recordingFileOf, recordingOf } from '#contract/records/PinEntry.ts';
+import { mediaTypes, recordingFileOf, recordingOf } from '#contract/records/PinEntry.ts';
 import type { ProjectFiles } from '../../store/ProjectFiles.ts';
 import type { EditorController } from '../EditorController.ts';
 
@@ -12,7 +13,7 @@ import type { EditorController } from '../EditorController.ts';
 /** The id here of each file that has come so, which a second paste need not store again. */
 const pastedIds = new Map<string, string>();
 
-const mediaTypes: Record<string, string> = {
+const contentTypes: Record<string, string> = {
   svg: 'image/svg+xml',
   mp4: 'video/mp4',
   webm: 'video/webm',
@@ -22,8 +23,6 @@ const mediaTypes: Record<string, string> = {
   pdf: 'application/pdf',
 };
 
-const recordingTypes = Object.keys(mediaFormats) as MediaType[];
-
 /** Hands over the pictures, other files, fonts and recordings that a copy shows. */
 export async function handOverFiles(from: ProjectFiles, copy: string): Promise<void> {
   const images = await from.list();
@@ -32,9 +31,7 @@ export async function handOverFiles(from: ProjectFiles, copy: string): Promise<v
     ...images.map(({ id, name, type }) => ({ id: id ?? '', name: name ?? '', type: type ?? '' })),
     ...images.filter(({ type }) => type === 'video').map(({ id }) => ({ id: trackFileOf(id ?? ''), name: id ?? '', type: 'track' })),
     ...fonts.map(({ id, filename }) => ({ id: id ?? '', name: filename ?? '', type: 'font' })),
-    ...recordedComments(copy).flatMap((name) =>
-      recordingTypes.map((type) => ({ id: recordingFileOf(name, type), name, type: 'recording' })),
-    ),
+    ...recordedComments(copy).flatMap((name) => mediaTypes.map((type) => ({ id: recordingFileOf(name, type), name, type: 'recording' }))),
   ];
   await from.handOver?.(files.filter((file) => isShown(file, copy)));
 }
@@ -66,7 +63,7 @@ export async function takeCopiedFiles(editor: EditorController, copy: string): P
     if (!present.has(pastedIds.get(id) ?? id)) {
       if (QZ_Permission.deny(editor.projectObj, 'canUploadImage')) throw new Error('Its pictures may not be added here.');
       // A picture is decoded by its content, whatever its type says.
-      const mediaType = mediaTypes[id.split('.').at(-1) ?? ''] ?? (type === 'image' ? 'image/png' : '');
+      const mediaType = contentTypes[id.split('.').at(-1) ?? ''] ?? (type === 'image' ? 'image/png' : '');
       const stored = await library?.addFiles([new File([bytes], name, { type: mediaType })], ['file'])[0];
       if (stored?.image.id) pastedIds.set(id, stored.image.id);
       added.add(id);
@@ -106,7 +103,4 @@ const isShown = ({ id, name, type }: CopiedFile, copy: string) =>
   mentions.some((mention) => copy.includes(mention(type === 'font' ? hvoEscapeXMLText(name) : type === 'recording' ? name : id)));
 
 /** The comments in a copy that may have a recording, by their ids. */
-export const recordedComments = (copy: string): string[] =>
-  Array.from(copy.matchAll(/name="commentJson"[^<]*/g), ([text]) => text)
-    .filter((text) => /&quot;duration\\?&quot;:/.test(text))
-    .flatMap((text) => Array.from(text.matchAll(/&quot;id\\?&quot;:\\?&quot;([\w-]+)/g), ([, id = '']) => id));
+export const recordedComments = (copy: string): string[] => pinsIn(copy).flatMap(({ isRecorded, ids }) => (isRecorded ? ids : []));
