@@ -2,6 +2,7 @@ import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 import { join } from 'node:path';
 import { cookieName } from '../../base/origins.ts';
 import type { Service } from '../../Service.ts';
+import type { UserRow } from '../../store/Accounts.ts';
 import { frameKeyFile } from '../../store/Backups.ts';
 import type { Tables } from '../../store/Database.ts';
 import { PublicLinks } from '../../store/PublicLinks.ts';
@@ -16,6 +17,8 @@ export const frameKeyTables: Tables = {
 interface Guest {
   readonly projectid: string;
   readonly username: string | null;
+  /** When the account was made: once its user has another address, somebody else may come under this one. */
+  readonly since?: number | undefined;
   /** What opens the link for a visitor. */
   readonly cookies: string;
   readonly expires: number;
@@ -37,9 +40,11 @@ export class FrameKeys {
     this.secret = readKeyFile(join(service.folder, frameKeyFile));
   }
 
-  give(projectid: string, username: string | null, cookies = ''): string {
+  /** Without a user it is for a visitor of the project's link. */
+  give(projectid: string, user?: UserRow, cookies = ''): string {
     const own = cookies.split('; ').filter((cookie) => cookie.startsWith(`${cookieName(`visit-${projectid}`)}=`));
-    const guest: Guest = { projectid, username, cookies: own.join('; '), expires: Date.now() + week };
+    const { username = null, createDate: since } = user ?? {};
+    const guest: Guest = { projectid, username, since, cookies: own.join('; '), expires: Date.now() + week };
     const word = randomBytes(wordLength);
     const writing = createCipheriv(cipher, this.secret, word);
     const written = Buffer.concat([writing.update(JSON.stringify(guest)), writing.final()]);
@@ -54,7 +59,12 @@ export class FrameKeys {
     const { projectid, username, cookies } = guest;
     const places = this.service.use(Artifacts).projectsOf(cid, token);
     const user = username === null ? undefined : accounts.find(username);
-    if (user) return user.isActive === 1 && places.some(({ id }) => projects.find(user, id) !== undefined);
+    if (user)
+      return (
+        user.isActive === 1 &&
+        (guest.since ?? user.createDate) === user.createDate &&
+        places.some(({ id }) => projects.find(user, id) !== undefined)
+      );
     const isVisitor = username === null && this.service.use(PublicLinks).visit(projectid, cookies) !== undefined;
     return isVisitor && places.some(({ id }) => id === projectid);
   }

@@ -12,6 +12,7 @@ import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { proofOf } from '#contract/remote-call.ts';
 import { sandboxHostOf } from '../../base/embed-hosts.ts';
 import { startTestService } from '../../startTestService.ts';
+import { AccountChanges } from '../../store/AccountChanges.ts';
 import { Artifacts } from './Artifacts.ts';
 import { faultIn } from './faults.ts';
 import { writeArtifact as write } from './write-artifact.ts';
@@ -191,6 +192,18 @@ test('an application opens for present members and for visitors of the link, and
   expect([await read(hers), await read(), await read(await keyOf(ada), 'prototype/secret/1/index.html')]).toEqual([200, 404, 404]);
   await projects.removeCollaborator(ada, 'first', grace.username);
   expect(await read(hers)).toBe(404);
+
+  // Whoever comes under an address that somebody has given up does not open for them what they have left.
+  const eve = await service.signUp('eve@example.com');
+  await projects.addCollaborator(ada, 'first', eve.username, 'Editor');
+  const evesKey = await keyOf(eve);
+  expect(await read(evesKey)).toBe(200);
+  const { rooms } = service.inside;
+  await rooms.changeRights(() => service.inside.use(AccountChanges).rename(eve.username, 'moved@example.com'));
+  await projects.removeCollaborator(ada, 'first', 'moved@example.com');
+  const next = await service.signUp(eve.username);
+  await projects.addCollaborator(ada, 'first', next.username, 'Editor');
+  expect([await read(evesKey), await read(await keyOf(next))]).toEqual([404, 200]);
 
   const visitors = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
   await projects.updateProjectPublic(ada, { id: 'first', share: true } as never, null);

@@ -29,7 +29,7 @@ export default {
           const open = () => toSend(caller, partOf(readPageToOpen(caller, project, eid ?? ''), view), takesCompressed);
           return {
             ...opened,
-            frameKey: service.use(FrameKeys).give(project.id, user.username),
+            frameKey: service.use(FrameKeys).give(project.id, user),
             isdeleted: service.projects.isInTrash(project),
             unsaved: service.edits.unsaved(project.id, ''),
             takesPictures: true,
@@ -42,7 +42,7 @@ export default {
           const eid = pageWith(opened, pageId);
           return {
             ...opened,
-            frameKey: service.use(FrameKeys).give(project.id, null, cookies),
+            frameKey: service.use(FrameKeys).give(project.id, undefined, cookies),
             takesPictures: true,
             ...(eid && { page: await readPageForVisitors(service, project, eid) }),
           };
