@@ -21,7 +21,10 @@ import type { QZ_Calendar_ID } from './QZ_Calendar_ID.ts';
 
 /** An event while it is edited. Only what the user changes is saved, so a co-editor's change of another field stays. */
 interface Draft {
-  readonly first: CalendarEvent;
+  /** What the form began with. */
+  readonly shown: CalendarEvent;
+  /** What of it was last stored. */
+  first: CalendarEvent;
   readonly isNew: boolean;
   changes: Partial<CalendarEvent>;
   span?: Span;
@@ -39,22 +42,29 @@ export class CalendarEventDialog extends LiveDialog {
   /** Opens, or goes on to this event. What was written is lost by "Cancel" alone: whoever leaves in another way keeps it. */
   async show(event: CalendarEvent, isNew: boolean): Promise<void> {
     this.eventId = event.id;
-    this.draft = isNew ? { first: event, isNew, changes: {} } : undefined;
+    this.draft = isNew ? { shown: event, first: event, isNew, changes: {} } : undefined;
     const end = new AbortController();
-    joinUnfinished({ store: () => this.keep() }, end.signal);
+    joinUnfinished({ store: () => this.keep(true) }, end.signal);
     await this.open({ width: 480, closesOutside: false, footer: () => this.footer() });
     end.abort();
     if (!this.dialog) this.keep();
   }
 
-  /** An end that lies before the start costs nothing else that was written. */
-  private keep(): void {
+  /** An end that lies before the start costs nothing else that was written. With `goesOn` the user is still writing. */
+  private keep(goesOn = false): void {
     const { draft } = this;
     if (!draft) return;
     const isNamed = draft.isNew && draft.first.title !== untitledEvent;
     if (!isNamed && !draft.span && Object.keys(draft.changes).length === 0) return;
     if (draft.span && spanProblem(draft.span)) draft.span = mendedSpan(draft.span);
-    this.save(draft);
+    if (!goesOn) {
+      this.save(draft);
+      return;
+    }
+    this.store(draft);
+    const { first, changes, span } = draft;
+    const title = changes.title?.trim() ?? first.title;
+    Object.assign(draft, { first: { ...first, ...changes, title, ...(span && storedSpan(span)) }, changes: {}, span: undefined });
   }
 
   override renderNow(): void {
@@ -104,20 +114,20 @@ export class CalendarEventDialog extends LiveDialog {
   }
 
   private form(draft: Draft, event: CalendarEvent): unknown {
-    const { first } = draft;
+    const { shown } = draft;
     const write = (name: 'title' | 'location' | 'description') => (input: Event) =>
       this.change({ [name]: (input.currentTarget as HTMLInputElement).value });
     const writeSpan = (span: Span) => {
       draft.span = span;
       this.dialog?.redraw();
     };
-    return html`<span class="qz-field is-large"><input aria-label="Title" placeholder="Add title" autofocus .value=${first.title ?? ''} @input=${write('title')} /></span>
+    return html`<span class="qz-field is-large"><input aria-label="Title" placeholder="Add title" autofocus .value=${shown.title ?? ''} @input=${write('title')} /></span>
       ${row(
         'clock',
         spanFields(() => this.span, writeSpan),
       )}
-      ${row('map-pin', html`<span class="qz-field"><input aria-label="Location" placeholder="Add location" .value=${first.location ?? ''} @input=${write('location')} /></span>`)}
-      ${row('align-left', html`<textarea class="qz-field qz-scroll" aria-label="Description" placeholder="Add description" .value=${first.description ?? ''} @input=${write('description')}></textarea>`)}
+      ${row('map-pin', html`<span class="qz-field"><input aria-label="Location" placeholder="Add location" .value=${shown.location ?? ''} @input=${write('location')} /></span>`)}
+      ${row('align-left', html`<textarea class="qz-field qz-scroll" aria-label="Description" placeholder="Add description" .value=${shown.description ?? ''} @input=${write('description')}></textarea>`)}
       ${row(
         'palette',
         colorChoices(eventColor(event), (color) => this.change({ color })),
@@ -171,7 +181,7 @@ export class CalendarEventDialog extends LiveDialog {
 
   /** Goes to the form of this event, or back to the view. */
   private edit(first: CalendarEvent | undefined): void {
-    this.draft = first && { first, isNew: false, changes: {} };
+    this.draft = first && { shown: first, first, isNew: false, changes: {} };
     this.renderNow();
     inNextFrame(() => document.querySelector<HTMLElement>(first ? '.event-dialog input' : '.event-dialog')?.focus());
   }
@@ -186,9 +196,16 @@ export class CalendarEventDialog extends LiveDialog {
     this.dialog?.redraw();
   }
 
-  /** An event that a co-editor has deleted meanwhile comes back whole. */
-  private save({ first, changes, span }: Draft): void {
+  private save(draft: Draft): void {
     if (spanProblem(this.span) || !this.calendar.isOnCanvas) return;
+    this.store(draft);
+    this.draft = undefined;
+    this.close();
+  }
+
+  /** An event that a co-editor has deleted meanwhile comes back whole. */
+  private store({ first, changes, span }: Draft): void {
+    if (!this.calendar.isOnCanvas) return;
     const { stored } = this;
     const event = { ...(!stored && first), ...changes, ...(span && storedSpan(span)) };
     for (const name of ['title', 'description', 'location'] as const) {
@@ -198,8 +215,6 @@ export class CalendarEventDialog extends LiveDialog {
     if (event.title !== undefined) event.title = event.title.trim() || untitledEvent;
     if (stored) this.calendar.change('updateevent', { eventId: this.eventId, event });
     else this.calendar.change('addevent', { event });
-    this.draft = undefined;
-    this.close();
   }
 
   private async remove(): Promise<void> {

@@ -176,6 +176,17 @@ test('what was written about an event is lost by "Cancel" alone', async () => {
   await expect.poll(() => stored(0)?.title).toBe('Review and plans');
 });
 
+test('whoever writes about an event goes on after a save', async () => {
+  const { inside, stored } = await open();
+  await inside.getByRole('button', { name: 'Review' }).click();
+  await pressInDialog('Edit');
+  await userEvent.keyboard('{End} of plans ');
+  await storeUnfinished();
+  expect(stored(0)?.title).toBe('Review of plans');
+  await userEvent.keyboard('and prices{Escape}');
+  await expect.poll(() => stored(0)?.title).toBe('Review of plans and prices');
+});
+
 test('an end before the start costs nothing else that was written, whoever leaves the event or the window', async () => {
   const { inside, stored } = await open();
   await inside.getByRole('button', { name: 'Review' }).click();
