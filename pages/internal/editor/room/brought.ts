@@ -79,14 +79,15 @@ function newIn(patch: unknown, key: string): string[] {
 }
 
 /** Fields in which one chooses, and writes nothing. */
-const ofChoices = /^(?:status|priority|state|kind|mode|view|align|side|position|format|lang|language|date|start|end|url|src)$/i;
+const ofChoices =
+  /^(?:status|priority|state|kind|mode|view|align|side|position|format|lang|language|date|start|end|url|src|shape|figure|fill|stroke|font|fontFamily)$/i;
 
-/** Nobody writes a time like that. */
-const isTime = (text: string) => /^\d{4}-\d\d-\d\dT[\d:.]+Z$/.test(text);
+/** Nobody writes a time or a colour like that. */
+const isForm = (text: string) => /^(?:\d{4}-\d\d-\d\dT[\d:.]+Z|#[\da-f]{3}(?:[\da-f]{3}(?:[\da-f]{2})?)?)$/i.test(text);
 
 /** All words in a value of a document. */
 export function leavesOf(value: unknown, key = ''): string[] {
-  if (typeof value === 'string') return isLook(key) || ofChoices.test(key) || isTime(value) ? [] : [plainWords(value)];
+  if (typeof value === 'string') return isLook(key) || ofChoices.test(key) || isForm(value) ? [] : [plainWords(value)];
   if (Array.isArray(value)) return value.flatMap((item) => leavesOf(item, key));
   return isRecord(value) ? Object.entries(value).flatMap(([name, inner]) => leavesOf(inner, name)) : [];
 }
