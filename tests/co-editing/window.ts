@@ -1,3 +1,4 @@
+import { followTyping } from '#common/kept/typing.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { shared } from '#common/shell.ts';
 import { QZ_Main } from '#editor/main/QZ_Main.ts';
@@ -21,6 +22,7 @@ import { writers } from './write-words.ts';
 const given = new URLSearchParams(location.search);
 shared.service.url = given.get('service') ?? '';
 QZ_UserSession.setUser(JSON.parse(given.get('user') ?? '{}'));
+followTyping(new AbortController().signal);
 const main = given.get('drawingType') === 'mindcove' ? new BoardMain() : new QZ_Main(wireframing);
 globalThis.qz_main = main;
 const editor = main.editorController;

@@ -63,6 +63,7 @@ export const rest = 'The end of what you wrote';
 export function restUntilPause(name = '', take = restKeeper(name)): void {
   const over = new AbortController();
   const options = { signal: over.signal, capture: true };
+  const lost = focusedElement();
   let typed = '';
   const store = () => (name && typed.trim() ? take(typed) : undefined);
   const end = () => {
@@ -76,16 +77,20 @@ export function restUntilPause(name = '', take = restKeeper(name)): void {
     if (/^(?:Control|Meta|Shift|Alt|AltGraph|CapsLock)$/.test(event.key)) return;
     const isInText = /^(?:Arrow|Home|End)/.test(event.key) || event.getModifierState('AltGraph');
     const isCommand = ((event.ctrlKey || event.metaKey) && !isInText) || event.key === 'Escape' || event.key === 'Tab';
-    if (isCommand || isTextField(focusedElement())) {
+    const field = focusedElement();
+    const isElsewhere = isTextField(field) && field !== lost;
+    if (isCommand || isElsewhere) {
       end();
       return;
     }
+    clearTimeout(timer);
+    timer = setTimeout(end, pause);
+    // As long as the old field is still there, it takes the letters.
+    if (isTextField(field)) return;
     event.preventDefault();
     event.stopImmediatePropagation();
     if (event.key === 'Backspace') typed = typed.slice(0, -1);
     else typed += event.key === 'Enter' ? '\n' : event.key.length === 1 ? event.key : '';
-    clearTimeout(timer);
-    timer = setTimeout(end, pause);
   };
   addEventListener('keydown', keep, options);
   addEventListener('pointerdown', end, options);

@@ -152,9 +152,10 @@ export const editFollowingOperations = {
     }
     let keepMissing: (() => void) | undefined;
     const prepare = (change: Change) => {
+      // A field that closes may store its last letters first.
+      if (change.type === 'removeComponents') this.editor.leaveInside(change.cids);
       keepMissing = this.watchWork(page, edit.seen, () => subjectsOf(change));
       if (this.touchesDragged(change, page)) this.resetDragSelector();
-      if (change.type === 'removeComponents') this.editor.leaveInside(change.cids);
     };
     if (!(await shared.take(edit, prepare))) return;
     keepMissing?.();

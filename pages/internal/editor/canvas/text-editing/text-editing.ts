@@ -1,6 +1,7 @@
 import { writtenIn } from '#common/kept/typing.ts';
 import { focusedElement, isTextField } from '#common/utils/focus.ts';
-import { deletedByOthers, keepLostWords } from '#common/widgets/lost-words.ts';
+import { closeWithThing, deletedByOthers, keepLostWords } from '#common/widgets/lost-words.ts';
+import { closePopovers } from '#common/widgets/popover.ts';
 import { isGroup } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';
@@ -41,6 +42,12 @@ export const textEditingOperations = {
   leaveInside(cids: readonly string[]): void {
     const worked = this.textEditor ? null : this.worked;
     if (!worked || !cids.includes(worked.cid)) return;
+    const field = focusedElement();
+    if (isTextField(field) && field.closest('[popover]')) {
+      // A panel beside the component goes with it.
+      closeWithThing(closePopovers);
+      return;
+    }
     const words = worked.handOver ? worked.handOver()?.words : writtenIn(worked.element);
     if (words !== undefined) keepLostWords(deletedByOthers, words);
   },

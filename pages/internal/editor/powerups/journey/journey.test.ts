@@ -2,7 +2,7 @@ import '#styles/index.css';
 import { expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { keptHere } from '#common/kept/drawer.ts';
-import { followTyping, keepTyped } from '#common/kept/typing.ts';
+import { followTyping, keepTyped, throwAway } from '#common/kept/typing.ts';
 import {
   cellMarkup,
   firstLook,
@@ -16,12 +16,14 @@ import {
   newJourney,
 } from '#contract/powerups/journey.ts';
 import { firstLevels } from '#contract/powerups/journey-steps.ts';
+import type { Change } from '#contract/rooms/changes.ts';
 import { SheetStage } from '#editor/canvas/sheets/SheetStage.ts';
 import { pageSheet } from '#editor/canvas/sheets/sheets.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '#editor/model/QZ_Page.ts';
 import { mergeProperty } from '#editor/model/sharing/merge.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
+import { takeFromOthers } from '#editor/testing/others-change.ts';
 import { drawCurve } from './graph-line.ts';
 import type { QZ_CustomerJourney_ID } from './QZ_CustomerJourney_ID.ts';
 
@@ -56,6 +58,18 @@ test('an empty map grows by stages; each is one step to undo, and the table is a
   });
   QZ_ChangeManager.execUndo();
   expect(names(shown())).toBe('Stage 1 Stage 2');
+});
+
+test('what somebody types on about a stage of a map that a co-editor deletes is kept', async () => {
+  const { map, editor, inside } = await open(mapOf(1));
+  map.openEditor();
+  await inside.getByText('Stage 1').dblClick();
+  await page.getByRole('dialog', { name: 'Stage' }).getByLabelText('Name').click();
+  await takeFromOthers(editor, { type: 'removeComponents', cids: [map.cid] } as Change);
+  await userEvent.keyboard(' in the old town');
+  const rest = async () => (await keptHere()).filter(({ words }) => words.endsWith(' in the old town'));
+  await expect.poll(rest, { timeout: 5000 }).toHaveLength(1);
+  for (const { id } of await rest()) await throwAway(id);
 });
 
 test('a stage is renamed, moved and deleted in its panel, and comes back with its cells', async () => {
