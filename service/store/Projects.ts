@@ -75,13 +75,8 @@ export class Projects {
   /** Lists projects from all places, or of these ids only; the last changed first. Nobody looks through more, and others may have shared them. */
   listLabelled(user: UserRow, label: BuiltInLabel, ids?: string[]): ProjectRecord[] {
     const among = ids ? 'AND id IN (SELECT value FROM json_each($ids))' : '';
-    return this.list(
-      user,
-      `SELECT id FROM projects WHERE id IN (${visible}) AND ${labelled[label]} ${among} ORDER BY updateDate DESC LIMIT 10000`,
-      {
-        ids: JSON.stringify(ids),
-      },
-    );
+    const newest = `SELECT id FROM projects WHERE id IN (${visible}) AND ${labelled[label]} ${among} ORDER BY updateDate DESC LIMIT 10000`;
+    return this.list(user, newest, { ids: JSON.stringify(ids) });
   }
 
   countLabelled({ username }: UserRow, label: BuiltInLabel): number {
