@@ -77,6 +77,7 @@ const lackedByStages = {
   'the browser tells of them': ['Ctrl+c', 'Ctrl+x'],
   'rows of a drawing are made by its own tools': ['Ctrl+Shift+d'],
   'things are turned back by their handle or in the panel': ['Ctrl+r'],
+  'from a drawing the browser itself finds its toolbar': ['Tab'],
   'a design has them, whose elements have such a look': ['Ctrl+b', 'Ctrl+i', 'Ctrl+u', 'Ctrl+Shift+c', 'Ctrl+Shift+v'],
 };
 
