@@ -24,6 +24,7 @@ export default {
     QZ_LogSharedManager: answer(QZ_LogSharedManager, {
       list: signedIn(({ service, user }) => service.use(Alerts).list(user)),
       readAll: signedIn(({ service, user }) => service.use(Alerts).readAll(user)),
+      read: signedIn(({ service, user }, { creator, logMessage }) => service.use(Alerts).read(user, creator, logMessage)),
     }),
     QZ_AccountManager: answer(QZ_AccountManager, {
       emptyAlerts: signedIn(({ service, user }) => service.use(Alerts).empty(user)),

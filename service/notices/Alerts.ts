@@ -82,6 +82,16 @@ export class Alerts {
     this.database.run('UPDATE alerts SET opened = 1 WHERE receiver = ?', username);
   }
 
+  /** Visitors have no address. */
+  read({ username }: UserRow, creator: string, logMessage: string): void {
+    this.database.run(
+      "UPDATE alerts SET opened = 1 WHERE receiver = ? AND iif(visitor = '', creator, '') = ? AND logMessage = ?",
+      username,
+      creator,
+      logMessage,
+    );
+  }
+
   empty({ username }: UserRow): void {
     this.database.run('DELETE FROM alerts WHERE receiver = ?', username);
   }

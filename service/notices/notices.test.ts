@@ -4,6 +4,7 @@ import type { QZ_AccountManager } from '#contract/managers/QZ_AccountManager.ts'
 import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
 import type { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareManager.ts';
 import type { QZ_LogManager } from '#contract/managers/QZ_LogManager.ts';
+import type { QZ_LogSharedManager } from '#contract/managers/QZ_LogSharedManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { type Notice, noticePath } from '#contract/notices/channel.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
@@ -126,6 +127,21 @@ test('what the sender may not do, or what has not happened, reaches nobody', asy
   const entry = { id: 'e', type: 'project', operation: 'new', label: 'Plan', action: true, projectid: 'p' };
   await expect(projects.addActivity(eve, entry, false)).rejects.toThrow('You may not');
   await expect(projects.listSpaceActivity(eve, '', 's', 30, 0, '', 'all')).rejects.toThrow('no access');
+});
+
+test('whoever follows one alert has read it, and no other', async () => {
+  const { service, ada, grace } = await start();
+  const [alerts, { accounts }] = [service.inside.use(Alerts), service.inside];
+  const user = accounts.find(ada.username) as UserRow;
+  for (const message of ['Hello', 'Come here'])
+    alerts.add(accounts.find(grace.username) as UserRow, [ada.username], { logcmd: 'SPACE-RENAMED', logdata: {}, message });
+  alerts.addOfVisitor('Eve', [ada.username], { logcmd: 'SPACE-RENAMED', logdata: {}, message: 'Hello' });
+  const read = (creator: string) => service.manager<QZ_LogSharedManager>('QZ_LogSharedManager', ada).read(creator, 'Hello');
+  const opened = () => alerts.list(user).map(({ opened }) => opened);
+  await read(grace.username);
+  expect(opened()).toEqual([false, false, true]);
+  await read('');
+  expect(opened()).toEqual([true, false, true]);
 });
 
 test('nobody pushes out of the bell what others have told', async () => {

@@ -171,10 +171,16 @@ export class BoardController extends withOperations(
     this.enterPlayMode();
   }
 
+  /** The tools stay while the board is played. */
+  override mayDraw(): boolean {
+    return super.mayDraw() || (this.PLAYMODE && this.isViewing && !this.pageEditorLocked && this.rights.mayAdd);
+  }
+
   /** Whether a press scrolls the board, as a drag on its background does in play mode. */
   override isPanning(event: PointerEvent): boolean {
     const isOnBackground = !(event.target as Element).closest('.qzWFCompCls, .editor-sketch, button');
-    return super.isPanning(event) || (this.isViewing && event.button === 0 && isOnBackground && !qz_main.drawController?.DRAWMODE);
+    const isForTool = this.compMode || qz_main.drawController?.DRAWMODE;
+    return super.isPanning(event) || (this.isViewing && event.button === 0 && isOnBackground && !isForTool);
   }
 
   /** Selects nothing while the board is played, whatever has just been added. */

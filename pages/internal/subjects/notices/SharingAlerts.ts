@@ -40,6 +40,7 @@ export abstract class SharingAlerts {
   /** Opens what the alert is about. One that waits for an answer asks for it, and stays until then. */
   async open(alert: QZ_LogShared): Promise<void> {
     if (alert === this.question?.alert) return (await this.question.ask()) ? this.leaveQuestion() : undefined;
+    if (alert.logtype !== seatOffer) this.read(alert);
     if (alert.logtype === teamOwner) return;
     if (alert.logtype !== seatOffer) return this.openAlert(alert);
     const isAnswered = await answerSeat(alert).catch(tellProblem);
@@ -103,6 +104,15 @@ export abstract class SharingAlerts {
     this.logSharedCollection.unshift(alert);
     this.redraw();
     return alert;
+  }
+
+  /** The user follows one from where it showed, and leaves the others unread. */
+  private read({ creator, logMessage }: QZ_LogShared): void {
+    const unread = this.logSharedCollection.filter((each) => !each.opened && each.creator === creator && each.logMessage === logMessage);
+    if (unread.length === 0) return;
+    for (const alert of unread) alert.opened = true;
+    this.redraw();
+    this.save(QZ_LogSharedManager.read(creator, logMessage)).catch(() => {});
   }
 
   /** The user looks at them. */

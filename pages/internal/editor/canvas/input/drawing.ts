@@ -33,7 +33,7 @@ export const drawingOperations = {
     const endWaiting = catchPress(this);
     const component = await keysWaitFor(this.newComponent(this.inFidelity(type, sketchType)));
     const pressed = endWaiting();
-    if (!component || !this.isHandlingPointer) return;
+    if (!component || !this.mayDraw()) return;
     this.startWith(component, values);
     qz_main.drawController?.hideDrawMode();
     this.putSelectionAway();
@@ -83,13 +83,22 @@ export const drawingOperations = {
     addEventListener('pointermove', follow, options);
     addEventListener('pointerdown', press, options);
     const useKey = (event: KeyboardEvent) => {
-      if (event.key === 'Escape') this.closeCompMode();
+      if (event.key === 'Escape') {
+        this.closeCompMode();
+        // The next one leaves play mode.
+        if (this.PLAYMODE) event.preventDefault();
+      }
       if (event.key !== 'Enter' || !(event.target as Element).matches('body, #qzclipboard')) return;
       event.preventDefault();
       event.stopPropagation();
       void placeByKey(this, component);
     };
     addEventListener('keydown', useKey, { ...options, capture: true });
+  },
+
+  /** Whether the next press may be that of a tool. */
+  mayDraw(): boolean {
+    return this.isHandlingPointer;
   },
 
   /** What is placed by hand starts with these values, and else with those that the editor has for its kind. */

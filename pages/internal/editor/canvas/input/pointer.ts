@@ -118,6 +118,7 @@ export function followPointer(editor: EditorController): void {
   const { holder } = editor.canvas;
   const options = { signal: editor.lifetime };
   let hovered: Owner | null = null;
+  let isForTool = false;
   const mark = new Mark(editor, 'is-hovered', () => (editor.isHandlingPointer && hovered !== editor.inside ? hovered : null));
   const hover = (item: Owner | null) => {
     if (item === hovered) return;
@@ -128,6 +129,7 @@ export function followPointer(editor: EditorController): void {
     const target = targetOf(event);
     if (target instanceof HTMLElement && target.isContentEditable) return;
     hover(null);
+    isForTool = editor.compMode !== null;
     editor.frameBeforeTool = null;
     editor.foldFloatingSide();
     editor.stopEditingText();
@@ -138,7 +140,7 @@ export function followPointer(editor: EditorController): void {
   const follow = (event: PointerEvent) => event.buttons === 0 && editor.isHandlingPointer && hover(editor.itemAt(event));
   // The view may move beneath a pointer that rests.
   for (const type of ['pointermove', 'pointerover'] as const) holder.addEventListener(type, follow, options);
-  holder.addEventListener('click', (event) => editor.isViewing && viewerClick(editor, event), options);
+  holder.addEventListener('click', (event) => editor.isViewing && !isForTool && viewerClick(editor, event), options);
   // A link in a text would lead the window itself away.
   holder.addEventListener('click', (event) => targetOf(event)?.closest('a[href]') && event.preventDefault(), options);
   holder.addEventListener('pointerleave', () => hover(null), options);

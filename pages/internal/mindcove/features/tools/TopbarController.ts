@@ -59,7 +59,7 @@ export class TopbarController {
     openPopover(button, element);
     if (menu === 'qzAssetsBtn') void this.assets.showIn(element);
     // A user who goes on to the board without choosing a colour wants a note all the same.
-    if (menu === 'qzStationeryBtn' && this.editor.isEditing) void this.editor.drawThisComp('QZ_Note2', undefined, noteValues());
+    if (menu === 'qzStationeryBtn') void this.editor.drawThisComp('QZ_Note2', undefined, noteValues());
   }
 
   openLibraryType(type: LibraryType): void {
@@ -101,11 +101,10 @@ export class TopbarController {
     await editor.invokeComponent(type, 'new', x - margin, y - heading - margin, { values: { esize } });
   }
 
-  /** The next click on the board places one, and the next drag draws it; in play mode it comes into the view. */
+  /** The next click on the board places one, and the next drag draws it. */
   draw(type: string, values: object = {}): Promise<void> {
-    const { editor } = this;
-    editor.makeWayForTool();
-    return editor.isEditing ? editor.drawThisComp(type, undefined, values) : this.add(type, values);
+    this.editor.makeWayForTool();
+    return this.editor.drawThisComp(type, undefined, values);
   }
 
   /** A press on a card: dragged, it brings its component to where it is dropped. */

@@ -219,6 +219,25 @@ test('in play mode the tools add, and select nothing', async () => {
   expect([kinds(), editor.selectedItems, editor.PLAYMODE]).toEqual([['QZ_Note2'], [], true]);
 });
 
+test('in play mode, too, the note tool places a note where the board is pressed, and Escape puts it down first', async () => {
+  const { editor } = await openTestBoard(storedNote('a', 0, 0));
+  editor.showPreview();
+  await editor.whenSidesRest();
+  const takeTool = async () => {
+    await screen.getByRole('button', { name: 'Stationery (Ctrl + 6)' }).click();
+    await expect.poll(() => editor.compMode).toBe('QZ_Note2');
+  };
+  await takeTool();
+  const { holder } = editor.canvas;
+  await userEvent.click(holder, { position: { x: 300, y: 200 } });
+  await expect.poll(kinds).toHaveLength(2);
+  expect([editor.selectedItems, editor.PLAYMODE, editor.compMode]).toEqual([[], true, null]);
+  await takeTool();
+  await userEvent.keyboard('{Escape}');
+  await expect.poll(() => editor.compMode).toBeNull();
+  expect(editor.PLAYMODE).toBe(true);
+});
+
 test.each([
   [{ o: true }, {}, '', false],
   [{ o: true }, { FILEMODE: true }, '', true],
