@@ -85,8 +85,8 @@ export const drawingOperations = {
     const useKey = (event: KeyboardEvent) => {
       if (event.key === 'Escape') {
         this.closeCompMode();
-        // The next one leaves play mode.
-        if (this.PLAYMODE) event.preventDefault();
+        // The next one leaves play mode. An open menu takes it for itself.
+        if (this.PLAYMODE && !(event.target as Element).closest('.qz-popover')) event.preventDefault();
       }
       if (event.key !== 'Enter' || !(event.target as Element).matches('body, #qzclipboard')) return;
       event.preventDefault();

@@ -232,10 +232,17 @@ test('in play mode, too, the note tool places a note where the board is pressed,
   await userEvent.click(holder, { position: { x: 300, y: 200 } });
   await expect.poll(kinds).toHaveLength(2);
   expect([editor.selectedItems, editor.PLAYMODE, editor.compMode]).toEqual([[], true, null]);
-  await takeTool();
+  for (const isPicked of [false, true]) {
+    await takeTool();
+    if (isPicked) {
+      await press('Blue note');
+      await expect.poll(() => [openMenus(), editor.compMode]).toEqual([[], 'QZ_Note2']);
+    }
+    await userEvent.keyboard('{Escape}');
+    await expect.poll(() => [openMenus(), editor.compMode, editor.PLAYMODE]).toEqual([[], null, true]);
+  }
   await userEvent.keyboard('{Escape}');
-  await expect.poll(() => editor.compMode).toBeNull();
-  expect(editor.PLAYMODE).toBe(true);
+  await expect.poll(() => editor.PLAYMODE).toBe(false);
 });
 
 test.each([
