@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import { isPlainData } from './plain-data.ts';
+import { longestWords } from './records/ProjectRecord.ts';
 import type { Credentials } from './records/UserRecord.ts';
 
 // A shape gives the type of a value and its check. Only the service checks: the others import such files with `import type`.
@@ -13,6 +14,11 @@ export const id = z.string().regex(/^[\w-]{1,64}$/);
 export const flag = z.boolean();
 export const count = z.int().nonnegative();
 export const email = z.string().max(254);
+const tooLong = 'The message is too long.';
+/** What somebody has written, if anything. */
+export const words = z.string().max(longestWords, tooLong);
+/** A comment that has only words. */
+export const comment = z.string().trim().min(1, 'Message cannot be empty').max(longestWords, tooLong);
 
 /** A text that holds JSON of this shape; it stays a text. */
 export const jsonOf = (shape: z.ZodType) =>

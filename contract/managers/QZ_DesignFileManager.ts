@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { type DesignFileRecord, statusList } from '../records/DesignFileRecord.ts';
 import { longestTitle } from '../records/ProjectRecord.ts';
-import { type Calls, call, company, id, jsonOf, projectId, unread, user } from '../shapes.ts';
+import { type Calls, call, comment, company, id, jsonOf, projectId, unread, user, words } from '../shapes.ts';
 
 /** The service knows where an item lies. */
 export const place = unread<string>();
@@ -15,7 +15,7 @@ const version = z.object({ id, designfileid: projectId });
 const title = z.string().trim().min(1, 'A title cannot be empty').max(longestTitle);
 const thread = z.object({ id, designfileid: projectId });
 const position = z.string().regex(/^\d{1,7}(,\d{1,7})?$/);
-const message = z.object({ id, message: z.string().trim().min(1, 'Message cannot be empty').max(20_000, 'The message is too long.') });
+const message = z.object({ id, message: comment });
 
 /** Files and versions arrive by "/designfileupload" and "/designversionupload". */
 export const QZ_DesignFileManager = {
@@ -23,7 +23,7 @@ export const QZ_DesignFileManager = {
   getDesignFile: call({ user }, { projectId }).answers<DesignFileRecord>(),
   updateStatus: call({ user }, { place }, { file: file.extend({ status }) }).answers<'success'>(),
   updateOptions: call({ user }, { place }, { file: file.extend({ options: jsonOf(z.object({})).max(2000) }) }).answers<'success'>(),
-  updateNotes: call({ user }, { place }, { version: version.extend({ notes: z.string().max(20_000) }) }).answers<'success'>(),
+  updateNotes: call({ user }, { place }, { version: version.extend({ notes: words }) }).answers<'success'>(),
   updateVersionTitle: call({ user }, { place }, { version: version.extend({ version: title }) }).answers<'success'>(),
   /** Versions that the list lacks come after it. */
   updateVersionSortingOrder: call({ user }, { place }, { versions: z.array(version).min(1).max(5000) }).answers<'success'>(),

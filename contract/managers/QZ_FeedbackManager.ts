@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import type { FeedbackRecord } from '../records/FeedbackRecord.ts';
 import type { PinEntry } from '../records/PinEntry.ts';
-import { type Calls, call, company, count, flag, id, longText, projectId, user } from '../shapes.ts';
+import { type Calls, call, comment, company, count, flag, id, longText, projectId, user, words } from '../shapes.ts';
 
 const place = z
   .string()
@@ -11,7 +11,7 @@ const place = z
 
 const stored = z.object({ id, projectid: projectId });
 const written = stored.extend({
-  message: z.string().trim().min(1, 'Message cannot be empty').max(20_000, 'The message is too long.'),
+  message: comment,
   attached: z
     .string()
     .regex(/^\w{0,16}$/)
@@ -33,7 +33,7 @@ const newPin = z.object({ pageid: id, cid: id, x: z.number(), y: z.number() });
 
 const pinContent = z.object({
   id,
-  message: z.string().max(20_000, 'The message is too long.').optional(),
+  message: words.optional(),
   duration: z.number().optional(),
 });
 

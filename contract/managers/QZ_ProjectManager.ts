@@ -2,7 +2,7 @@ import { z } from 'zod';
 import type { DocumentRecord, TemplateRecord } from '../records/DocumentRecord.ts';
 import type { ActivityRecord } from '../records/LogRecord.ts';
 import type { OpenPageRecord, PageRecord } from '../records/PageRecord.ts';
-import { longestOptions, type OpenProjectRecord, type ProjectRecord } from '../records/ProjectRecord.ts';
+import { longestOptions, longestWords, type OpenProjectRecord, type ProjectRecord } from '../records/ProjectRecord.ts';
 import { savedPosition } from '../rooms/edits.ts';
 import { type Calls, call, company, count, email, flag, id, longText, projectId, spaceId, text, unread, user } from '../shapes.ts';
 import { projectSharing } from '../sharing.ts';
@@ -35,8 +35,8 @@ const project = z.object({ id: projectId });
 export const newActivity = z.object({
   id,
   type: text,
-  /** It may hold the notes of a file, which are as long as 20,000 characters. */
-  operation: z.string().max(21_000),
+  /** It may hold the notes of a file. */
+  operation: z.string().max(longestWords + 1000),
   label: text,
   action: flag,
   spaceid: spaceId.optional(),

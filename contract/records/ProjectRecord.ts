@@ -4,6 +4,8 @@ import type { SharePermRecord } from './SharingRecord.ts';
 
 /** The longest title of a project or workspace, in characters. */
 export const longestTitle = 200;
+/** Of a comment, or of the notes of a file. */
+export const longestWords = 20_000;
 /** Of what an item keeps besides: every list has it, also those of whoever it is shared with. */
 export const longestOptions = 8000;
 

@@ -13,6 +13,9 @@ export function truncateMessage(message: string, length: number): string {
   return `${end > 0 ? piece.slice(0, end) : piece}...`;
 }
 
+/** The words of a comment that alerts and activity quote. */
+export const quotedWords = (message?: string | null): string => truncateMessage(message ?? '', 80);
+
 /** Turns web addresses into links. `encode` makes markup of all that is text; without it, a text from outside is escaped before or sanitised after. */
 export function resolveUrls(text: string, encode = (piece: string): string => piece): string {
   // An address begins where its run of characters begins: without that a long word would be tried from each letter.

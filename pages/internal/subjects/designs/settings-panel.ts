@@ -8,7 +8,7 @@ import { choice, toolButton } from '#common/widgets/fields/choices.ts';
 import { colorButton } from '#common/widgets/fields/color-box.ts';
 import { sortable } from '#common/widgets/lists/sortable.ts';
 import { openMenu } from '#common/widgets/menu.ts';
-import { longestTitle } from '#contract/records/ProjectRecord.ts';
+import { longestTitle, longestWords } from '#contract/records/ProjectRecord.ts';
 import { projectIconOf } from '../project-icon.ts';
 import type { DesignFilesController } from './DesignFilesController.ts';
 import { onEscape, takeFocus, typed } from './fields.ts';
@@ -100,7 +100,7 @@ function notes(file: DesignFilesController): unknown {
   };
   return html`<section>
     <h3>Notes</h3>
-    <textarea class="qz-field design-text" aria-label="Notes" placeholder="Notes for this version of the file" maxlength="20000"
+    <textarea class="qz-field design-text" aria-label="Notes" placeholder="Notes for this version of the file" maxlength=${longestWords}
       .value=${live(file.notesOnEdit ?? stored)}
       @focus=${() => file.editNotesHandler()} @input=${write} @blur=${() => file.saveNotesHandler()}
       @keydown=${(event: KeyboardEvent) => onEscape(event, () => (event.target as HTMLElement).blur())}></textarea>

@@ -8,7 +8,7 @@ import type { Point } from '#common/utils/geometry.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { keepWords, readStored } from '#common/utils/storage.ts';
-import { truncateMessage } from '#common/utils/text.ts';
+import { quotedWords } from '#common/utils/text.ts';
 import { confirm } from '#common/widgets/questions.ts';
 import { getLogMessage } from '#contract/notices/log-messages.ts';
 import { operationSeparator } from '#subjects/notices/activity.ts';
@@ -166,7 +166,7 @@ export const postingOperations = {
   async tellWorkspace(cmd: Command, feedback: QZ_Feedback): Promise<void> {
     const { editorNotices, logController } = qz_main;
     const { id: projectid, title: projectname } = this.editor.projectObj ?? {};
-    const words = truncateMessage(feedback.message ?? '', 80);
+    const words = quotedWords(feedback.message);
     const logdata = { projectid, projectname, pageid: feedback.pageid ?? '', feedbackid: feedback.id ?? '', words };
     const collaborators = (await editorNotices?.getCollaborators()) ?? [];
     if (cmd !== 'addComment') return editorNotices?.commentSync(cmd, feedback, { collaborators, logdata });

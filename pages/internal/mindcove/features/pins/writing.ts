@@ -6,7 +6,7 @@ import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { fetchFromService, uploadFile } from '#common/remote.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
-import { truncateMessage } from '#common/utils/text.ts';
+import { quotedWords } from '#common/utils/text.ts';
 import { confirm } from '#common/widgets/questions.ts';
 import type { PinPlace } from '#contract/managers/QZ_FeedbackManager.ts';
 import { getLogMessage, type LogData, type LogType } from '#contract/notices/log-messages.ts';
@@ -188,7 +188,7 @@ export const pinWritingOperations = {
       projectname: projectObj.title,
       pageid: page.eid,
       feedbackid: pin.cid,
-      words: truncateMessage(message ?? '', 80),
+      words: quotedWords(message),
     };
     const members = await editorNotices.getCollaborators();
     const mentioned = findMentions(message ?? '', this.candidates);

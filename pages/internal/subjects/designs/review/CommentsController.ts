@@ -2,7 +2,7 @@ import { QZ_DesignFileManager } from '#common/managers.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { QZ_DesignFileCommentMarker as Marker, QZ_DesignFileCommentMessage as Message } from '#common/records/design-files.ts';
 import { uploadFile } from '#common/remote.ts';
-import { truncateMessage } from '#common/utils/text.ts';
+import { quotedWords } from '#common/utils/text.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { confirm } from '#common/widgets/questions.ts';
 import { mayShare } from '../../sharing/open.ts';
@@ -173,7 +173,7 @@ export class CommentsController {
     const audience = await audienceOf(project);
     const logcmd = isReply ? 'DESIGNFILE-COMMENT-ADDREPLY' : 'DESIGNFILE-COMMENT-ADD';
     const activity = isReply ? undefined : this.file.record(['addcomment', project.id]);
-    const logdata = { words: truncateMessage(message, 80) };
+    const logdata = { words: quotedWords(message) };
     logs().announceItem('notification_sync', project, audience, { logcmd, logdata, activity, notifyCollaborators: audience.ids });
   }
 }

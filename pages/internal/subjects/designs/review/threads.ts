@@ -5,6 +5,7 @@ import { icon } from '#common/icons.ts';
 import type { QZ_DesignFileCommentMarker as Marker, QZ_DesignFileCommentMessage as Message } from '#common/records/design-files.ts';
 import { avatar } from '#common/widgets/avatar.ts';
 import { toolButton } from '#common/widgets/fields/choices.ts';
+import { longestWords } from '#contract/records/ProjectRecord.ts';
 import { onEscape, takeFocus, typed } from '../fields.ts';
 import type { CommentsController } from './CommentsController.ts';
 
@@ -34,7 +35,7 @@ export function threadBox(comments: CommentsController, send: () => void, note =
   const takesFocus = !thread || comments.file.project.category === 'image';
   return html`<div class="design-thread" data-about=${thread?.id ?? comments.file.project.id}>
     ${thread ? html`<ol class="qz-scroll">${thread.messages.map((message) => messageRow(comments, thread, message))}</ol>` : nothing}
-    <textarea class="qz-field design-text" aria-label=${thread ? 'Reply' : 'Comment'} placeholder=${thread ? 'Reply' : 'Write a comment'} maxlength="20000"
+    <textarea class="qz-field design-text" aria-label=${thread ? 'Reply' : 'Comment'} placeholder=${thread ? 'Reply' : 'Write a comment'} maxlength=${longestWords}
       ?readonly=${isSending} .value=${live(draft)} ${ref(takesFocus ? takeFocus : undefined)} @input=${write} @keydown=${useKey}></textarea>
     <div class="qz-line">
       <span class="qz-count qz-grow">${note}</span>
@@ -53,7 +54,7 @@ function messageRow(comments: CommentsController, thread: Marker, message: Messa
   };
   const submit = () => comments.editCommentSubmitHandler();
   const field = (text: string) =>
-    html`<textarea class="qz-field design-text" aria-label="Edit comment" maxlength="20000" .value=${live(text)} ${ref(takeFocus)}
+    html`<textarea class="qz-field design-text" aria-label="Edit comment" maxlength=${longestWords} .value=${live(text)} ${ref(takeFocus)}
       @input=${(event: Event) => edit(typed(event))} @blur=${submit}
       @keydown=${(event: KeyboardEvent) => (isSubmit(event) ? submit() : onEscape(event, edit))}></textarea>`;
   return html`<li>

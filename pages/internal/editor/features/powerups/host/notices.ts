@@ -2,7 +2,7 @@ import { QZ_PowerupManager, QZ_ProjectManager } from '#common/managers.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { QZ_Project } from '#common/records/QZ_Project.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
-import { truncateMessage } from '#common/utils/text.ts';
+import { quotedWords } from '#common/utils/text.ts';
 import { alert } from '#common/widgets/questions.ts';
 import { getLogMessage } from '#contract/notices/log-messages.ts';
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
@@ -20,7 +20,7 @@ export const noticeAnswers = {
     rtc?.send('powerupNotification', { powerupId: powerup.id, powerupName: powerup.name, messageStr, data, ...rtc.senderFields });
     const collaborators = (await qz_main.editorNotices?.getCollaborators()) ?? [];
     const logcmd = 'ZOOMMEETING-CREATE';
-    const logdata = { projectid: project.id, projectname: project.title, words: truncateMessage(messageStr, 80) };
+    const logdata = { projectid: project.id, projectname: project.title, words: quotedWords(messageStr) };
     const message = getLogMessage(logcmd, logdata);
     qz_main.editorNotices?.powerupSync(command, { collaborators, messageStr: message, logcmd, logdata });
     qz_main.logController?.logSpaceAction(logcmd, message, logdata, collaborators);
