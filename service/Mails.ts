@@ -22,8 +22,8 @@ export type MailState = 'sent' | 'delayed' | 'kept';
 const patience = 20_000;
 const untilNextTry = 5 * 60_000;
 const refused = '.refused';
-/** What a user may send within an hour, which is room to invite a whole team at once; and how many others hear of what they do meanwhile. */
-const [mostMails, mostNotices] = [250, 1000];
+/** What a user may send within an hour, which is room to invite a company of 300 at once; and how many others hear of what they do meanwhile. */
+const [mostMails, mostNotices] = [400, 1000];
 
 /**
  * The outbox: a mail becomes a file that only this user can read. Where a setting names a mail server that takes it, the file goes again.

@@ -3,6 +3,7 @@ import files from 'node:fs/promises';
 import { request } from 'node:http';
 import { syncBuiltinESMExports } from 'node:module';
 import { text } from 'node:stream/consumers';
+import { setTimeout as pause } from 'node:timers/promises';
 import { io } from 'socket.io-client';
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import { newUsername } from '#contract/account-shapes.ts';
@@ -90,6 +91,12 @@ testForTeams('one password tried at many accounts ends soon, but not for whoever
   expect((await ask('recovery', { from, body: 'username=ada@example.com&password=correct horse' })).answer).toContain('Too many attempts');
   expect((await ask('remote/plain/x', known)).answer).toContain('"username":"ada@example.com"');
   expect((await ask('remote/plain/x', { from: '192.0.2.8', body: known.body })).answer).toContain('"username":"ada@example.com"');
+});
+
+testForTeams('a class that signs in at once is let in', async () => {
+  const signInSlowly = () => service.inside.gate.guess(false, () => pause(10, 'right'));
+  const all = Array.from({ length: 100 }, () => runForAsker({ 'x-forwarded-for': '192.0.2.9' }, signInSlowly));
+  expect(new Set(await Promise.all(all))).toEqual(new Set(['right']));
 });
 
 testForTeams('guesses from everywhere close no door, but then the password alone opens it only to whoever was there before', async () => {

@@ -55,6 +55,8 @@ export class Gate {
   readonly #uploads = new Allowance(mostUploads, 60);
   readonly #texts = new Allowance(mostText, 60);
   readonly #turns = inTurns(1, 5000);
+  /** A guess counts as wrong until it is answered: of a class that signs in at once only these few do. */
+  readonly #guessing = inTurns(4, 1000);
   readonly #shares = new Map<string, Limit>();
   #refusals: Limit | undefined;
   #sockets: Limit | undefined;
@@ -166,10 +168,12 @@ export class Gate {
   /** `guess` answers nothing where it was wrong. Whoever was right here before does not suffer from what others of their network try. */
   async guess<Answer>(isKnown: boolean, guess: () => Promise<Answer | null>): Promise<Answer | null> {
     if (isKnown || !askerNetwork()) return guess();
-    if (await isSpent(this.#guesses)) throw new TooManyAttempts();
-    const answer = await guess();
-    if (answer) await this.#guesses?.(anyRequest, { refund: true });
-    return answer;
+    return this.#guessing(async () => {
+      if (await isSpent(this.#guesses)) throw new TooManyAttempts();
+      const answer = await guess();
+      if (answer) await this.#guesses?.(anyRequest, { refund: true });
+      return answer;
+    }, askerNetwork());
   }
 }
 

@@ -157,7 +157,7 @@ test('an address changes by its mailed link, once, and open windows go on', asyn
   const open = async (password: string) => (await post('address', { key, password })).status;
   const { mails } = service.inside;
   const write = (by: string) => mails.send({ to: 'grace@example.com', subject: 'Hello', text: '' }, by);
-  for (let sent = 1; sent < 250; sent++) write('ida@example.com');
+  for (let sent = 1; sent < 400; sent++) write('ida@example.com');
   // Whoever has the mail may be somebody else than who has asked.
   expect([await open('guess'), await open('correct horse'), await open('correct horse')]).toEqual([403, 204, 422]);
   expect(() => write('ida@new.example')).toThrow('very many mails');

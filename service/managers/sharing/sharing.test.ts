@@ -80,10 +80,10 @@ test('a whole team is invited at once, and then nobody more is added without hea
   const eve = await service.signUp('eve@example.com');
   await projects.addCollaborator(ada, id, 'eve@example.com', 'Admin');
   const invite = (number: number) => as(eve).addCollaborator(eve, id, `user${number}@elsewhere.example`, 'Reviewer');
-  for (let number = 0; number < 250; number++) expect(await invite(number)).toBe('success');
-  await expect(invite(250)).rejects.toThrow('You have sent very many mails');
-  expect(service.inside.database.get('SELECT 1 FROM invitations WHERE userid = ?', 'user250@elsewhere.example')).toBeUndefined();
-  expect(await projects.addCollaborator(ada, id, 'user250@elsewhere.example', 'Reviewer')).toBe('success');
+  for (let number = 0; number < 400; number++) expect(await invite(number)).toBe('success');
+  await expect(invite(400)).rejects.toThrow('You have sent very many mails');
+  expect(service.inside.database.get('SELECT 1 FROM invitations WHERE userid = ?', 'user400@elsewhere.example')).toBeUndefined();
+  expect(await projects.addCollaborator(ada, id, 'user400@elsewhere.example', 'Reviewer')).toBe('success');
 });
 
 test('an address that nobody has confirmed waits for what is shared with it; a link that is handed over opens what its sender shares', async () => {
