@@ -41,6 +41,7 @@ test('in an enlarged window no button of a top bar lies over another, beside a l
   await dashboard.getByRole('button', { name: 'Account', exact: true }).click();
   await dashboard.getByRole('menuitem', { name: 'Account settings' }).click();
   await dashboard.locator('.qz-bar').getByText('Account settings').waitFor();
+  await photograph(dashboard, 'account-525');
   // The panels of the editor have more buttons than such a window is high.
   await editor.getByRole('button', { name: 'Mini mode' }).click();
   await editor.getByRole('button', { name: 'Mini mode', pressed: true }).waitFor();
