@@ -3,12 +3,8 @@ import type { Answered } from '#contract/ai/answers.ts';
 import { encodeDocument, type FieldsOf } from '#contract/powerups/document.ts';
 import { aiSource } from '../../components/base/ai-source.ts';
 import './spreadsheet.css';
-import { problemText, tellProblem } from '#common/problems.ts';
-import { isCopied } from '#common/utils/clipboard.ts';
-import { downloadWithNotice } from '#common/utils/download.ts';
-import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { tellProblem } from '#common/problems.ts';
 import { keepLostWords } from '#common/widgets/lost-words.ts';
-import { alert } from '#common/widgets/questions.ts';
 import type { Told } from '#common/widgets/tell-selected.ts';
 import { getCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import { isFormula } from '#contract/powerups/spreadsheet/formats.ts';
@@ -36,13 +32,12 @@ import { withProperties } from '../../components/base/kind.ts';
 import { listenToClipboard } from '../base/clipboard-events.ts';
 import { goOnAt, type LeftCell, leftCell } from '../base/left-cell.ts';
 import { type ContentSize, PowerUp, powerUpFont } from '../base/PowerUp.ts';
-import { downloadText } from '../base/PowerUpToolbar.ts';
 import { revealInside } from '../tree/reveal.ts';
 import { arrangedBy, exchangeArranged } from './arranging.ts';
 import { takeSheetClipboard } from './clipboard.ts';
 import { parseDelimitedText, rowsToSpreadsheetData } from './delimited.ts';
 import { drawGrid } from './draw-grid.ts';
-import { buildCSV } from './files/csv.ts';
+import { handleCopyCSV, handleExportCSV, handleExportXLSX } from './files/exporting.ts';
 import { pressSheetKey, sheetKeys } from './keys.ts';
 import { partlyReadSheets, writtenBy } from './partly-read.ts';
 import { metAt } from './pointer.ts';
@@ -299,39 +294,10 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
   // What leaves it
 
   readonly exports = {
-    'Copy as CSV': () => this.handleCopyCSV(),
-    CSV: () => this.handleExportCSV(),
-    XLSX: () => this.handleExportXLSX(),
+    'Copy as CSV': () => handleCopyCSV(this),
+    CSV: () => handleExportCSV(this),
+    XLSX: () => handleExportXLSX(this),
   };
-
-  /** Copies the results of the formulas as CSV, for a mail or another program. */
-  async handleCopyCSV(): Promise<void> {
-    const { document: sheet } = this;
-    if (!sheet) return;
-    await loadFormulas();
-    this.results.takeIn(sheet, this.field);
-    const text = buildCSV(sheet.data, sheet.formulas, (id) => String(this.results.resultOf(id)));
-    if (await isCopied(text)) display_ActionIndicator('CSV copied to clipboard!');
-    else void alert('Failed to copy to clipboard. Please copy manually.');
-  }
-
-  /** Formulas stay formulas in it. */
-  handleExportCSV(filename = 'spreadsheet.csv'): void {
-    const { document: sheet } = this;
-    if (sheet) downloadText(buildCSV(sheet.data, sheet.formulas), filename);
-  }
-
-  async handleExportXLSX(filename = 'spreadsheet.xlsx'): Promise<void> {
-    const { document: sheet } = this;
-    if (!sheet) return;
-    try {
-      const [{ writeWorkbook }] = await Promise.all([import('./files/workbook.ts'), loadFormulas()]);
-      this.results.takeIn(sheet, this.field);
-      downloadWithNotice(await writeWorkbook(sheet, (id) => this.results.resultOf(id)), filename);
-    } catch (error) {
-      void alert('Error exporting spreadsheet to XLSX format.', { detail: problemText(error) });
-    }
-  }
 
   // What the AI makes of it
 

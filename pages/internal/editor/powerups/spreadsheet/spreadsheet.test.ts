@@ -163,7 +163,7 @@ test('results are copied as CSV also where the browser refuses the first way to 
   const copied: string[] = [];
   vi.spyOn(document, 'execCommand').mockImplementation(() => copied.push(getSelection()?.toString() ?? '') > 0);
   onTestFinished(() => void vi.restoreAllMocks());
-  await spreadsheet.handleCopyCSV();
+  await spreadsheet.exports['Copy as CSV']();
   expect(copied).toEqual(['1,2\n']);
 });
 
