@@ -165,3 +165,14 @@ test('an Arabic name keeps its full stop at its own end, after the words of the 
   expect(leftOf(name.length - 1)).toBeLessThan(leftOf(0));
   await userEvent.keyboard('{Escape}');
 });
+
+test('a question that nobody has asked for gets no answer from the keys of other work, and Tab leads to its buttons', async () => {
+  const answered = vi.fn();
+  void confirm('Allow?', { action: 'Allow', refusal: 'Not now', isUnasked: true }).then(answered);
+  const dialog = document.querySelector('dialog[open]');
+  expect(document.activeElement).toBe(dialog);
+  await userEvent.keyboard('{Enter} ');
+  expect([dialog?.isConnected, answered.mock.calls]).toEqual([true, []]);
+  await userEvent.keyboard('{Tab}{Tab}{Enter}');
+  await expect.poll(() => answered.mock.calls).toEqual([[true]]);
+});

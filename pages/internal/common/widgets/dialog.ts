@@ -36,6 +36,8 @@ export interface DialogOptions<Result> {
   closesOutside?: boolean;
   /** A question may lie over an open dialog; other dialogs wait until the page is free. */
   isQuestion?: boolean;
+  /** The dialog itself has the focus at first, and none of its buttons. */
+  hasFocus?: boolean;
 }
 
 type Turn = Pick<Dialog<never>, 'isQuestion' | 'stays' | 'show' | 'close'>;
@@ -104,7 +106,7 @@ export class Dialog<Result> {
   }
 
   show(): void {
-    const { title, named = '', width, bar, loss, aside, save } = this.#options;
+    const { title, named = '', width, bar, loss, aside, save, hasFocus = false } = this.#options;
     if (loss || save) joinUnfinished({ ...(loss && { loss }), aside, save: save && (() => save(this)) }, this.lifetime);
     this.#element.className = bar ? 'qz-dialog is-full' : 'qz-dialog';
     this.#element.setAttribute('closedby', this.stays ? 'none' : this.#options.closesOutside ? 'any' : 'closerequest');
@@ -118,6 +120,10 @@ export class Dialog<Result> {
     this.#draw();
     document.body.append(this.#element);
     this.#element.showModal();
+    if (hasFocus) {
+      this.#element.tabIndex = -1;
+      this.#element.focus();
+    }
     // One that scrolls takes the focus itself.
     const body = this.#element.querySelector('.qz-dialog-body');
     if (!body || document.activeElement !== body) return;

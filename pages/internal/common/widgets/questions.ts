@@ -27,21 +27,22 @@ interface ConfirmOptions extends QuestionOptions {
 }
 
 /**
- * `danger` marks what destroys: the button is red and Cancel, which `refusal` may call otherwise, has the focus. So it has where the
- * question comes `isUnasked`, perhaps in the middle of typing.
+ * `danger` marks what destroys: the button is red and Cancel, which `refusal` may call otherwise, has the focus. Where the question comes
+ * `isUnasked`, perhaps in the middle of typing, no button has it: Enter gives neither answer.
  */
 export async function confirm(
   text: string,
-  { action = 'OK', refusal = 'Cancel', detail, danger = false, isUnasked = danger }: ConfirmOptions = {},
+  { action = 'OK', refusal = 'Cancel', detail, danger = false, isUnasked = false }: ConfirmOptions = {},
 ): Promise<boolean> {
   const answer = await openDialog<boolean>({
     title: text,
     isQuestion: true,
+    hasFocus: isUnasked && !danger,
     width: 400,
     body: detail === undefined ? undefined : () => withQuotedNames(detail),
     footer: (dialog) =>
-      html`<button class="qz-btn is-large" ?autofocus=${isUnasked} @click=${() => dialog.close(false)}>${refusal}</button>
-        <button class="qz-btn is-large ${danger ? 'is-danger' : 'is-main'}" ?autofocus=${!isUnasked} @click=${() => dialog.close(true)}>
+      html`<button class="qz-btn is-large" ?autofocus=${danger} @click=${() => dialog.close(false)}>${refusal}</button>
+        <button class="qz-btn is-large ${danger ? 'is-danger' : 'is-main'}" ?autofocus=${!danger && !isUnasked} @click=${() => dialog.close(true)}>
           ${action}
         </button>`,
   });

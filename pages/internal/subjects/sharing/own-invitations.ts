@@ -82,5 +82,6 @@ function ask({ sender, title, kind, role, userid, hasSeat }: InvitationRecord, c
     detail: `You join the ${kind} as ${role}${hasSeat ? ', and its team' : ''}, with the address ${userid}.${count > 1 ? others : ''}`,
     action: 'Join',
     refusal: 'Not now',
+    isUnasked: true,
   });
 }
