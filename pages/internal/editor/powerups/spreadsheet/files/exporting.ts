@@ -20,17 +20,17 @@ export async function handleCopyCSV(spreadsheet: QZ_Spreadsheet_ID): Promise<voi
 }
 
 /** Formulas stay formulas in it. */
-export function handleExportCSV({ document: sheet }: QZ_Spreadsheet_ID): void {
-  if (sheet) downloadText(buildCSV(sheet.data, sheet.formulas), 'spreadsheet.csv');
+export function handleExportCSV({ document: sheet }: QZ_Spreadsheet_ID, filename = 'spreadsheet.csv'): void {
+  if (sheet) downloadText(buildCSV(sheet.data, sheet.formulas), filename);
 }
 
-export async function handleExportXLSX(spreadsheet: QZ_Spreadsheet_ID): Promise<void> {
+export async function handleExportXLSX(spreadsheet: QZ_Spreadsheet_ID, filename = 'spreadsheet.xlsx'): Promise<void> {
   const { document: sheet, results } = spreadsheet;
   if (!sheet) return;
   try {
     const [{ writeWorkbook }] = await Promise.all([import('./workbook.ts'), loadFormulas()]);
     results.takeIn(sheet, spreadsheet.field);
-    downloadWithNotice(await writeWorkbook(sheet, (id) => results.resultOf(id)), 'spreadsheet.xlsx');
+    downloadWithNotice(await writeWorkbook(sheet, (id) => results.resultOf(id)), filename);
   } catch (error) {
     void alert('Error exporting spreadsheet to XLSX format.', { detail: problemText(error) });
   }
