@@ -1,7 +1,7 @@
 import { randomInt } from 'node:crypto';
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { halfOf } from '#contract/ai/pairing-code.ts';
+import { halfOf, type PairingHalf } from '#contract/ai/pairing-code.ts';
 import { pairingName, secretOf } from '#contract/ai/pairing-proof.ts';
 
 /** How often a code can be tried. */
@@ -64,7 +64,12 @@ export class Pairing {
     }
     const { code } = this;
     const half = halfOf(code);
-    const secret = await secretOf(half.tokenWith(theirs));
+    const token = tokenOf(half, theirs);
+    if (!token) {
+      this.tell('A board has sent a broken pairing word, and was not let in.');
+      return undefined;
+    }
+    const secret = await secretOf(token);
     return { secret, word: half.word, keep: () => this.code === code && this.keep(secret) };
   }
 
@@ -75,6 +80,15 @@ export class Pairing {
     mkdirSync(this.profile, { recursive: true });
     writeFileSync(this.file, JSON.stringify(this.secrets), { mode: 0o600 });
     return true;
+  }
+}
+
+/** Nothing for a word that no board sends. */
+function tokenOf(half: PairingHalf, theirs: string): string | undefined {
+  try {
+    return half.tokenWith(theirs);
+  } catch {
+    return undefined;
   }
 }
 

@@ -37,9 +37,13 @@ test('a code lets one board in, whose secret holds for later runs', async () => 
   expect((await Promise.all(both)).map((begun) => begun?.keep())).toEqual([true, false]);
 });
 
-test('a word that would give the same token with any code is none', async () => {
-  const { pairing } = start();
-  await expect(pairing.begin('00'.repeat(32))).rejects.toThrow('no word');
+test.each([
+  ['would give the same token with any code', '00'.repeat(32)],
+  ['is broken', 'half a word'],
+])('a word that %s lets nobody in, and the terminal says so in a sentence', async (_case, word) => {
+  const { pairing, told } = start();
+  expect(await pairing.begin(word)).toBeUndefined();
+  expect(told.slice(1)).toEqual(['A board has sent a broken pairing word, and was not let in.']);
 });
 
 test('whoever guesses has five tries in a minute', async () => {
