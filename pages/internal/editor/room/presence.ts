@@ -34,6 +34,15 @@ export const presenceOperations = {
     this.editor.redraw();
   },
 
+  /** Nobody tells this window any more who is there, nor when they leave: their pointers and carets go, and their names stay. */
+  loseCompany(): void {
+    this.onlineSessions.clear();
+    this.lockedComponents.clear();
+    const { data } = this.memberCollection;
+    data.splice(0, Number.POSITIVE_INFINITY, ...data.map((member) => ({ ...member, online: false })));
+    this.events.dispatchEvent(new Event('presence'));
+  },
+
   /** The others have gone: what they have not saved is now this window's to save. */
   takeOver(): void {
     const { editor } = this;

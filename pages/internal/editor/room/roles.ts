@@ -46,6 +46,7 @@ export const roleOperations = {
     // A save may have failed for it a moment before.
     if (shownNotice().startsWith(cannotSave)) endNotice(shownNotice());
     this.socket?.disconnect();
+    this.loseCompany();
     this.awaitAccess();
     // The unsaved work is kept on this machine, in case the user gets their right back.
     void this.editor.keepDrafts();

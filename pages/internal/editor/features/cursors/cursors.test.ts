@@ -2,6 +2,7 @@ import '../../components/base/kinds.ts';
 import '../../window/editor.css';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page as browser } from 'vitest/browser';
+import { RoomController } from '../../room/RoomController.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { FocusController } from '../focus/FocusController.ts';
 import { MinimapController } from '../minimap/MinimapController.ts';
@@ -58,6 +59,20 @@ test('a cursor shows only on its page and while it moves, but a line of chat hol
     return isShown();
   });
   expect(shown).toEqual(steps.map(([, expected]) => expected));
+});
+
+test('whoever loses the right to the board sees the pointers of the others no more', async () => {
+  const { editor } = await openTestEditor({ first: '' });
+  const room = new RoomController(editor);
+  qz_main.rtc = room;
+  const cursors = new CursorController(editor);
+  const sessions = ['other#--__--#grace@example.com/project'];
+  room.showPresence({ members: [{ id: 'g', userid: 'grace@example.com', name: 'Grace', type: 'Editor' }], sessions });
+  cursors.showCursor({ sessionID: 'other', left: 5, top: 5, firstName: 'Grace', clientid: 'hers' });
+  const isShown = () => document.getElementById('qzCursor_other')?.hidden === false;
+  expect(isShown()).toBe(true);
+  room.loseAccess('You have no access to this project.');
+  expect([isShown(), room.memberCollection.data]).toEqual([false, [expect.objectContaining({ uname: 'Grace', online: false })]]);
 });
 
 test('only the first answer to the newest request moves the window, also to another page', async () => {
