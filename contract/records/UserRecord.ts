@@ -2,6 +2,8 @@
 export interface UserRecord {
   /** The e-mail address, which is the user id everywhere. */
   username: string;
+  /** An addition: it stays when the account gets another address, and no other account ever has it. */
+  accountId?: string;
   /** The session credential that the service issued, never the typed password. */
   password: string;
   firstName: string;

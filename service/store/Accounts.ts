@@ -10,6 +10,7 @@ import { accountKeys, createCode, createSecret, hashPassword, hashSecret, isPass
 
 export interface UserRow {
   username: string;
+  accountId: string;
   passwordHash: string;
   firstName: string;
   lastName: string;
@@ -378,11 +379,12 @@ export class Accounts {
   }
 
   #toRecord(user: UserRow, password: string, auth2fa: boolean): UserRecord {
-    const { username, firstName, lastName, company } = user;
+    const { username, accountId, firstName, lastName, company } = user;
     const teamLicenseOwner = this.ownerOf(user);
     const flag = { ...Object.fromEntries(alertApplications.map((name) => [name, true])), ...JSON.parse(user.emailAlert).flag };
     return {
       username,
+      accountId,
       password,
       firstName,
       lastName,
@@ -463,6 +465,12 @@ export const accountTables: Tables = {
   'a confirmed address is no longer called unconfirmed': `
     CREATE TRIGGER nameConfirmed AFTER UPDATE OF isVerified ON users WHEN new.isVerified BEGIN
       UPDATE users SET firstName = replace(firstName, '${unconfirmed}', '') WHERE username = new.username;
+    END;`,
+  'accounts have a name that outlasts their address': `
+    ALTER TABLE users ADD accountId TEXT NOT NULL DEFAULT '';
+    UPDATE users SET accountId = lower(hex(randomblob(16)));
+    CREATE TRIGGER accountNamed AFTER INSERT ON users BEGIN
+      UPDATE users SET accountId = lower(hex(randomblob(16))) WHERE username = new.username;
     END;`,
 };
 

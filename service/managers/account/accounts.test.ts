@@ -162,8 +162,13 @@ test('an address changes by its mailed link, once, and open windows go on', asyn
   expect([await open('guess'), await open('correct horse'), await open('correct horse')]).toEqual([403, 204, 422]);
   expect(() => write('ida@new.example')).toThrow('very many mails');
   expect(await accounts.update2FA(user, false)).toBe(true);
-  expect(await authentication.checkUser(user.username, user.password, false, false)).toMatchObject({ username: 'ida@new.example' });
+  const { accountId } = user;
+  expect(await authentication.checkUser(user.username, user.password, false, false)).toMatchObject({
+    username: 'ida@new.example',
+    accountId,
+  });
   expect(await authentication.checkUser(user.username, 'correct horse')).toBeNull();
+  expect((await service.signUp('ida@example.com')).accountId).not.toBe(accountId);
 });
 
 test('a credential does not delete a password account, and a photo must be a picture', async () => {

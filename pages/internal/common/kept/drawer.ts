@@ -5,6 +5,7 @@ import { passwordNow, type Sealed, seal, unseal } from './sealed.ts';
 /** Something that somebody has written or made, and that nothing else stores. */
 export interface KeptWork {
   readonly id: string;
+  /** The account, as `ownerNow` names it. */
   readonly user: string;
   /** The open project that it belongs to, or the file of this machine; empty for all other pages. */
   readonly project: string;
@@ -46,13 +47,18 @@ function projectNow(): string {
 /** Nobody sees the drawer of a project that has closed itself to its user. */
 export const isHomelessNow = (): boolean => Boolean(mainNow().rtc?.refusal);
 
+/** An address can change, and go to somebody else: it names the user only where the service names no accounts. */
+function ownerNow(): string {
+  const { accountId, username } = QZ_UserSession.getUser();
+  return accountId || username || '';
+}
+
 const mainNow = () => (globalThis.qz_main as QZ_Main | undefined) ?? ({} as Partial<QZ_Main>);
 
 /** Puts something into the drawer, or takes the place of what has the same `id` there. Answers the id once it lies on this machine. */
 export async function keep(thing: Pick<KeptWork, 'name' | 'words'> & Partial<KeptWork>): Promise<string> {
   const { id = crypto.randomUUID() } = thing;
-  const user = QZ_UserSession.getUser().username ?? '';
-  const kept: KeptWork = { user, project: projectNow(), isHomeless: isHomelessNow(), date: Date.now(), ...thing, id };
+  const kept: KeptWork = { user: ownerNow(), project: projectNow(), isHomeless: isHomelessNow(), date: Date.now(), ...thing, id };
   const password = passwordNow();
   const stored = password ? await seal(kept, password) : kept;
   await change((store) => store.put(stored));
@@ -96,20 +102,19 @@ export const isRemnant = (kept: KeptWork): boolean => kept.place === undefined &
  * message that could not be sent. Nobody can read what belongs to a protected file.
  */
 export async function isAnythingWaiting(): Promise<boolean> {
-  const { username } = QZ_UserSession.getUser();
-  const all = await change((store) => store.getAll() as IDBRequest<(KeptWork | Sealed)[]>);
+  const [user, all] = [ownerNow(), await readAll()];
   const isWork = (kept: KeptWork | Sealed) =>
     'content' in kept ||
     isCutOff(kept) ||
     (!isRemnant(kept) && (kept.file !== undefined || kept.copied !== undefined || kept.words.trim() !== ''));
-  return all.some((kept) => kept.user === username && isWork(kept));
+  return all.some((kept) => kept.user === user && isWork(kept));
 }
 
 /** The kept work of this user and place, the newest first, without what another window works on. */
 export async function keptHere(): Promise<KeptWork[]> {
-  const all = await change((store) => store.getAll() as IDBRequest<(KeptWork | Sealed)[]>);
+  const all = await readAll();
   const { held = [] } = (await navigator.locks?.query()) ?? {};
-  const [user, project] = [QZ_UserSession.getUser().username ?? '', projectNow()];
+  const [user, project] = [ownerNow(), projectNow()];
   const isOpen = ({ page }: Pick<KeptWork, 'page'>) =>
     page !== undefined && page !== pageId && held.some(({ name }) => name === lockOf(page));
   const limit = oldestDay() * day;
@@ -120,6 +125,20 @@ export async function keptHere(): Promise<KeptWork[]> {
   );
   const read = await Promise.all(here.map((kept) => ('content' in kept ? unseal(kept, passwordNow()) : kept)));
   return read.filter((kept) => kept !== undefined).toSorted((one, other) => other.date - one.date);
+}
+
+/** What lies under the address of the user goes over to their account, unless it is older than that: somebody else had the address then. */
+function readAll(): Promise<(KeptWork | Sealed)[]> {
+  const { accountId, username, createDate } = QZ_UserSession.getUser();
+  return change((store) => {
+    const reading: IDBRequest<(KeptWork | Sealed)[]> = store.getAll();
+    const takeOver = () => {
+      for (const kept of reading.result)
+        if (kept.user === username && kept.date >= Number(createDate)) store.put(Object.assign(kept, { user: accountId }));
+    };
+    if (accountId && username) reading.addEventListener('success', takeOver);
+    return reading;
+  });
 }
 
 /** Only days on which a window was open here count: a clock that is wrong at one start throws nothing away. */

@@ -3,6 +3,7 @@ import { keyed } from 'lit/directives/keyed.js';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { encodeDocument } from '#contract/powerups/document.ts';
+import { QZ_UserSession } from '../QZ_UserSession.ts';
 import { openDialog } from '../widgets/dialog.ts';
 import { openPopover, popoverElement } from '../widgets/popover.ts';
 import { isAnythingWaiting, isCutOff, keep, keptHere, letGo } from './drawer.ts';
@@ -256,6 +257,29 @@ test('what was left in a field of a project is offered elsewhere once that has c
   main.editorController.projectObj.id = 'another';
   main.rtc.refusal = '';
   expect((await keptHere()).filter(isCutOff).map(({ words }) => words)).toEqual(['It would turn sooner.']);
+});
+
+test('words stay with their user when the account gets another address, and whoever takes the former one never sees them', async () => {
+  const signIn = (username: string, accountId: string, createDate: number) =>
+    QZ_UserSession.setUser({ username, accountId, createDate: new Date(createDate) });
+  onTestFinished(() => QZ_UserSession.setUser({ username: '' }));
+  const words = async () => (await keptHere()).map((kept) => kept.words).toSorted();
+  // A service that names no accounts.
+  QZ_UserSession.setUser({ username: 'ida@example.com' });
+  await keep({ name: 'Comment', words: 'Before' });
+  signIn('ida@example.com', 'ida', 0);
+  await keep({ name: 'Comment', words: 'Since' });
+  expect(await words()).toEqual(['Before', 'Since']);
+  signIn('ida@new.example', 'ida', 0);
+  expect(await words()).toEqual(['Before', 'Since']);
+  QZ_UserSession.setUser({ username: 'ida@example.com' });
+  await keep({ name: 'Comment', words: 'Never taken over' });
+  signIn('ida@example.com', 'stranger', Date.now() + 1000);
+  expect([await words(), await isAnythingWaiting()]).toEqual([[], false]);
+  QZ_UserSession.setUser({ username: 'ida@example.com' });
+  for (const { id } of await keptHere()) await letGo(id);
+  signIn('ida@new.example', 'ida', 0);
+  for (const { id } of await keptHere()) await letGo(id);
 });
 
 test('what its owner makes of confirmed words is never taken back for them', async () => {

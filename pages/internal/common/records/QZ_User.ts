@@ -12,6 +12,8 @@ export class QZ_User extends record(
     lastName: '',
     /** The e-mail address, which is the user id everywhere. */
     username: '',
+    /** Stays when the address changes. Not every service tells it. */
+    accountId: new Field('', (given?: string) => given ?? ''),
     /** The session credential that the service issued. */
     password: '',
     /** The id of the company that owns the user's projects and workspaces. */
