@@ -97,11 +97,18 @@ export const isCutOff = (kept: Words): boolean => !isAwaited(kept) && (kept.isOf
 /** The end of a word, as of a text that was taken away: it has no field to come back to, and nobody would miss it. */
 export const isRemnant = (kept: KeptWork): boolean => kept.place === undefined && isShort(kept);
 
+/** What the keys begin with under which fields keep the words of their user by themselves, outside the drawer. */
+const ownDrafts = ['qzDraft', 'qzDesignComment'] as const;
+
+/** The key of such a field. `name` says where it belongs. */
+export const draftKey = (kind: (typeof ownDrafts)[number], name: string): string => `${kind}_${QZ_UserSession.getUser().username}_${name}`;
+
 /**
  * Whether something of this user waits here, in any project, also what they have left by themselves: a comment that is half written, or a
  * message that could not be sent. Nobody can read what belongs to a protected file.
  */
 export async function isAnythingWaiting(): Promise<boolean> {
+  if (Object.keys(localStorage).some((key) => ownDrafts.some((kind) => key.startsWith(draftKey(kind, ''))))) return true;
   const [user, all] = [ownerNow(), await readAll()];
   const isWork = (kept: KeptWork | Sealed) =>
     'content' in kept ||

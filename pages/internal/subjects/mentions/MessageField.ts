@@ -2,7 +2,7 @@ import './mentions.css';
 import '@infolektuell/noto-color-emoji/index.css';
 import { html, nothing, render } from 'lit';
 import { icon } from '#common/icons.ts';
-import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { draftKey } from '#common/kept/drawer.ts';
 import { avatarURL } from '#common/records/people.ts';
 import { keepWords, readStored } from '#common/utils/storage.ts';
 import { avatar } from '#common/widgets/avatar.ts';
@@ -55,7 +55,7 @@ export class MessageField {
 
   /** Stores what is written and not sent from now on, so that it comes back with the next window. `name` says where it belongs. */
   keepAs(name: string): void {
-    const key = `qzDraft_${QZ_UserSession.getUser().username}_${name}`;
+    const key = draftKey('qzDraft', name);
     if (key === this.draftKey) return;
     this.draftKey = key;
     // The field keeps its words itself, so the window need not do so.

@@ -1,4 +1,4 @@
-import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { draftKey } from '#common/kept/drawer.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
 import { readStored, removeStored, writeStored } from '#common/utils/storage.ts';
 import type { DesignFilesController } from '../DesignFilesController.ts';
@@ -41,7 +41,7 @@ export class CommentDrafts {
   }
 
   private get key(): string {
-    return `qzDesignComment_${QZ_UserSession.getUser().username}_${this.file.project.id}`;
+    return draftKey('qzDesignComment', this.file.project.id);
   }
 
   private get all(): Map<string, Draft> {
