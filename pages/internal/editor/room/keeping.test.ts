@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { page as shown } from 'vitest/browser';
 import { keptHere, letGo } from '#common/kept/drawer.ts';
-import { shownNotice } from '#common/widgets/notice.ts';
+import { endNotice, shownNotice } from '#common/widgets/notice.ts';
 import type { NumberedEdit } from '#contract/rooms/edits.ts';
 import type { QZ_Note2 } from '../components/notes/QZ_Note2.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
@@ -28,6 +28,7 @@ async function apart() {
   };
   onTestFinished(async () => {
     for (const { id } of await keptHere()) await letGo(id);
+    endNotice(shownNotice());
   });
   return {
     editor,
@@ -164,3 +165,18 @@ test.each([
     await expect.poll(kept).toEqual(['Plan for spring']);
   },
 );
+
+test('what a colleague has brought back after the service had gone back comes no second time', async () => {
+  const { editor, page, add, room, write, confirm, kept } = await apart();
+  const data = page.formXML();
+  write('Plan for spring');
+  await confirm();
+  Object.assign(editor.store ?? {}, { loadPage: async () => ({ eid: page.eid, name: '', data, unsaved: { seq: 0, edits: [] } }) });
+  room.fetchAll(0);
+  await expect.poll(shownNotice).toContain('set back');
+  await add<QZ_Note2>('QZ_Note2', { text: 'Plan for spring', x: 20, y: 20 });
+  await shown.getByRole('button', { name: 'Bring it back' }).click();
+  await expect.poll(kept).toEqual([]);
+  const notes = page.childComponents.data.filter(({ NAME }) => NAME === 'QZ_Note2');
+  expect(notes.map((note) => (note as QZ_Note2).text)).toEqual(['Plan', 'Plan for spring']);
+});

@@ -1,7 +1,7 @@
 import { holdsWords } from '#common/kept/holds-words.ts';
 import { deletedByOthers } from '#common/widgets/lost-words.ts';
 import type { Edit } from '#contract/rooms/edits.ts';
-import { type Loss, loseWork } from '../canvas/project/lost-work.ts';
+import { beside, type Loss, loseWork } from '../canvas/project/lost-work.ts';
 import { saidContentOf, writtenText } from '../components/base/layers.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
@@ -143,9 +143,15 @@ function watch(page: QZ_Page, component: QZ_Component, words: readonly string[],
 
 export function lossOf(page: QZ_Page, component: QZ_Component, brought: readonly string[], isFinal: boolean): Loss {
   const words = textOf(component, brought);
+  const saysIt = (now: QZ_Component) => holdsWords(textOf(now, brought), words);
   const isThere = () => {
     const now = present(page, component.cid);
-    return now !== null && holdsWords(textOf(now, brought), words);
+    return now !== null && (saysIt(now) || broughtBeside(page, component).some(saysIt));
   };
   return { page, component, words, ...(!isFinal && { isThere }) };
 }
+
+/** What stands where a colleague who was offered the same has brought it back, beside another state of it. */
+const broughtBeside = ({ eid }: QZ_Page, { NAME, x, y }: QZ_Component): QZ_Component[] =>
+  QZ_PagePool.getPage(eid)?.childComponents.data.filter((each) => each.NAME === NAME && each.x === x + beside && each.y === y + beside) ??
+  [];

@@ -162,7 +162,7 @@ const isLater = ({ component, words }: Loss, old: Loss) =>
 const componentsOf = (losses: readonly Loss[]) => [...new Set(losses.flatMap(({ component }) => component ?? []))];
 
 /** How far a second state of something lies from the first, in page units. */
-const beside = 20;
+export const beside = 20;
 
 /** What is on no page any more has no group there either. */
 const copyOf = ({ copyRoot }: EditorController, components: readonly QZ_Component[]) =>
