@@ -4,6 +4,7 @@ import { page, userEvent } from 'vitest/browser';
 import { joinUnfinished } from '#common/unfinished.ts';
 import { openDialog } from '#common/widgets/dialog.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 
 test('whoever leaves has what they write stored, and hears what would still be lost', async () => {
@@ -42,6 +43,24 @@ test('whoever leaves for another place hears of pictures on their way first, and
     await dialog.getByRole('button', { name: 'Cancel' }).click();
     expect(await leaving).toBe(false);
   }
+});
+
+test('a page whose save hangs is not saved yet, unless the service has each edit', async () => {
+  const { editor } = await openTestEditor({ a: '<component type="Page"><children></children></component>' });
+  const drawn = editor.page as QZ_Page;
+  const lacking = new Set([drawn.eid]);
+  qz_main.rtc = { settled: async () => true, isKept: (document: string) => !lacking.has(document) } as never;
+  onTestFinished(() => {
+    qz_main.rtc = undefined;
+  });
+  Object.assign(editor.store ?? {}, { savePage: () => new Promise(() => {}) });
+  drawn.changed = true;
+  QZ_ChangeManager.CHANGED(true);
+  void editor.savePage(drawn);
+  await expect.poll(() => drawn.changed).toBe(false);
+  expect(editor.isUnsaved).toBe(true);
+  lacking.clear();
+  expect(editor.isUnsaved).toBe(false);
 });
 
 test('Ctrl+S stores what somebody writes, in a dialog too, and names what only they can finish', async () => {

@@ -4,6 +4,7 @@ import { isAnythingUnfinished, lossesNow, saveUnfinished, storeUnfinished } from
 import { focusedElement } from '#common/utils/focus.ts';
 import { askToSave, confirm } from '#common/widgets/questions.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import type { EditorController } from '../EditorController.ts';
 
 export const notSaved = 'Project is not saved. Do you want to close window?';
@@ -31,7 +32,8 @@ export const leavingOperations = {
   /** Whether the project lacks something. What the service has heard of it keeps, though it is not saved. */
   get isUnsaved(): boolean {
     if (qz_main.docsController?.document.isUnsaved) return true;
-    const documents = ['', ...this.changedPages.map(({ eid }) => eid)];
+    // A page that a save is still sending is no longer marked as changed.
+    const documents = ['', ...QZ_PagePool.getPages().data.map(({ eid }) => eid)];
     // What is drawn beside the project counts as a change, too.
     const isChanged = qz_main.SUGGESTMODE ? this.changedPages.length > 0 || this.failedSaves > 0 : QZ_ChangeManager.getCHANGED();
     return isChanged && !documents.every((document) => qz_main.rtc?.isKept(document));
