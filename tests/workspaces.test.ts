@@ -72,6 +72,8 @@ test('a member sees each change at once, is alerted, and catches up after an out
   const editor = await other.page('editor');
   await editor.waitForFunction(() => qz_main.dashboardRtcController?.socket?.connected);
   await expect.poll(() => editor.title()).toBe('Plan');
+  // Whoever follows an alert has read it.
+  await expect.poll(() => bell.innerText()).toBe('');
 
   await grace.evaluate(() => void qz_main.dashboardRtcController?.socket?.disconnect());
   await choose(ada, 'Plan', 'Delete');
@@ -82,7 +84,7 @@ test('a member sees each change at once, is alerted, and catches up after an out
   await expectCards(grace).toEqual(['Copy of Plan']);
   // The keyboard goes on with the neighbour of what was deleted.
   await expect.poll(() => ada.evaluate(() => document.activeElement?.ariaLabel)).toBe('Copy of Plan');
-  await expect.poll(() => bell.innerText()).toBe('2');
+  await expect.poll(() => bell.innerText()).toBe('1');
   await bell.click();
   await grace.getByText('Moved “Plan” to the trash').waitFor();
   await grace.getByRole('button', { name: 'Clear' }).click();
