@@ -222,7 +222,7 @@ test('while the layers are open, what lies under the pointer is outlined and its
   await expect.poll(() => layers.element().querySelector('.is-hinted')?.getAttribute('data-id')).toBe('a');
 });
 
-const room = { ...workKeepingOperations, ...roleOperations, own: { all: [] } };
+const room = { ...workKeepingOperations, ...roleOperations, loseCompany: () => {}, own: { all: [] } };
 
 test.each([
   ['may only look any more', (editor: EditorController) => roleOperations.loseAccess.call({ ...room, editor } as never, '')],
