@@ -12,7 +12,8 @@ export async function deleteAccountHandler(account: AccountController): Promise<
   const work = await QZ_AccountManager.listSharedWork(user).catch(tellProblem);
   if (!work) return;
   const erasing = 'This will Erase all your data and account details from All Quazel services permanently';
-  const detail = [erasing, ...aboutShared(work)].join('\n\n');
+  const staying = 'What you have said and done in the work of others stays there, under your name.';
+  const detail = [erasing, staying, ...aboutShared(work)].join('\n\n');
   if (!(await confirm(question, { detail, action: 'Continue', danger: true }))) return;
   const byWord = {
     label: 'Type delete word in the below box to permanently erase your Quazel account',
