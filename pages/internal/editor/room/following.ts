@@ -188,8 +188,13 @@ export const editFollowingOperations = {
     const keepMissing = this.watchWork(page, seen, subjects, true);
     this.dropPage(page);
     if (!keepMissing) return;
-    const offer = () => keepMissing();
-    void this.editor.loadPage(page).then(offer, offer);
+    // A line that is cut for a moment says nothing about the page. What no answer comes for in the end is offered rather than lost.
+    const compare = (tries: number): Promise<unknown> =>
+      this.editor.loadPage(page).then(
+        () => keepMissing(),
+        () => (tries > 1 ? setTimeout(() => void compare(tries - 1), patience) : keepMissing()),
+      );
+    void compare(10);
   },
 
   /** A page that does not show is fetched again when it next does. */

@@ -180,3 +180,21 @@ test('what a colleague has brought back after the service had gone back comes no
   const notes = page.childComponents.data.filter(({ NAME }) => NAME === 'QZ_Note2');
   expect(notes.map((note) => (note as QZ_Note2).text)).toEqual(['Plan', 'Plan for spring']);
 });
+
+test('of a page that does not show nothing is said to be deleted because it could not be fetched at once', async () => {
+  const { editor, page, write, confirm, byOthers, kept } = await apart();
+  write('Plan for spring');
+  await confirm();
+  const data = page.formXML();
+  let requests = 0;
+  const loadPage = async () => {
+    requests++;
+    if (requests === 1) throw new Error('offline');
+    return { eid: page.eid, name: '', data, unsaved: { seq: 2, edits: [] } };
+  };
+  Object.assign(editor.store ?? {}, { loadPage });
+  editor.loadedPages = [];
+  await byOthers({ type: 'propSingle', cid: 'n', eid: 'n', propName: 'fontSize', propValue: 20 }, 0);
+  await expect.poll(() => page.loaded && requests).toBe(2);
+  expect([await kept(), shownNotice()]).toEqual([[], '']);
+});
