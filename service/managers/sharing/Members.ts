@@ -131,21 +131,24 @@ export class Members {
     return rows.map((row) => ({ ...row, sharePerm: JSON.parse(row.sharePerm ?? 'null') }));
   }
 
-  /** The link of an earlier mail ends with the new one. */
+  /** The link of an earlier mail ends with the new one, unless that mail is refused. */
   mail(by: UserRow, shared: Shared, userid: string): void {
     const { database, mails, notices, url } = this.service;
     const { kind, id, title } = shared;
     const role = this.#roleOf(shared, userid);
     if (!role || role === 'Owner') throw new Refusal('This user was not invited.');
-    if (kind === 'space') this.service.use(TeamMembers).offerSeat(by, id, userid);
     const secret = createSecret();
     const sql = `UPDATE invitations SET hash = ?, mailDate = ?, invitedBy = ? WHERE ${kind}id = ? AND userid = ?`;
-    const isInvited = database.run(sql, hashSecret(secret), Date.now(), by.username, id, userid);
-    const join = isInvited ? `Open this page within ${linkDays} days to join:\n\n${url}join?key=${secret}\n\nFrom then on it` : 'It';
-    const way = `${join} opens here:\n\n${url}#/${kind === 'space' ? 'space' : 'board'}/${encodeURIComponent(id)}`;
-    const name = `${by.firstName} ${by.lastName}`.trim();
-    const text = `${name} (${by.username}) has added you as "${role}" for the ${kind} "${title}".\n\n${way}${teamLine}`;
-    mails.send({ to: userid, subject: `${name} has shared “${title}” ${invitationSubject}`, text }, by.username);
+    const isInvited = database.transaction(() => {
+      const waiting = database.run(sql, hashSecret(secret), Date.now(), by.username, id, userid);
+      const join = waiting ? `Open this page within ${linkDays} days to join:\n\n${url}join?key=${secret}\n\nFrom then on it` : 'It';
+      const way = `${join} opens here:\n\n${url}#/${kind === 'space' ? 'space' : 'board'}/${encodeURIComponent(id)}`;
+      const name = `${by.firstName} ${by.lastName}`.trim();
+      const text = `${name} (${by.username}) has added you as "${role}" for the ${kind} "${title}".\n\n${way}${teamLine}`;
+      mails.send({ to: userid, subject: `${name} has shared “${title}” ${invitationSubject}`, text }, by.username);
+      return waiting > 0;
+    });
+    if (kind === 'space') this.service.use(TeamMembers).offerSeat(by, id, userid);
     if (isInvited) notices.tell(userid, () => ({ cmd: 'invited', sessionID: '' }));
   }
 

@@ -81,6 +81,10 @@ test('a whole team is invited at once, and then nobody more is added without hea
   await projects.addCollaborator(ada, id, 'eve@example.com', 'Admin');
   const invite = (number: number) => as(eve).addCollaborator(eve, id, `user${number}@elsewhere.example`, 'Reviewer');
   for (let number = 0; number < 400; number++) expect(await invite(number)).toBe('success');
+  const key = lastKey();
+  const again = service.manager<QZ_UserManager>('QZ_UserManager').sendInvite('', eve, { id }, 'user399@elsewhere.example', '', false);
+  await expect(again).rejects.toThrow('You have sent very many mails');
+  expect((await fetch(`${service.url}invitation?key=${key}`)).ok, 'the link of the mail that arrived').toBe(true);
   await expect(invite(400)).rejects.toThrow('You have sent very many mails');
   expect(service.inside.database.get('SELECT 1 FROM invitations WHERE userid = ?', 'user400@elsewhere.example')).toBeUndefined();
   expect(await projects.addCollaborator(ada, id, 'user400@elsewhere.example', 'Reviewer')).toBe('success');
