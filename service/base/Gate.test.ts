@@ -301,8 +301,12 @@ test('nothing that a list shows to everybody with whom something is shared can b
   const project = { id: 'long', title: 'Long', projectType: 'uidrawing', drawingType: 'wireframe' };
   await expect(projects.create(ada, { ...project, options: long })).rejects.toThrow('cannot understand');
   await projects.create(ada, project);
-  await projects.savePage(ada, { projectid: 'long', eid: 'page', name: long, data: '' });
-  expect(service.inside.database.get('SELECT length(name) AS length FROM pages WHERE projectid = ?', 'long')).toEqual({ length: 2000 });
+  const page = { projectid: 'long', eid: 'page', name: long };
+  const longestName = () => service.inside.database.get('SELECT max(length(name)) AS length FROM pages WHERE projectid = ?', 'long');
+  await projects.savePage(ada, { ...page, data: '' });
+  expect(longestName()).toEqual({ length: 2000 });
+  for (const eid of ['page', 'never-saved']) await projects.deletePage(ada, { ...page, eid });
+  expect(longestName()).toEqual({ length: 2000 });
   const spaces = service.manager<QZ_AtelionManager>('QZ_AtelionManager', ada);
   await spaces.create('', { id: 'long', title: 'Long' }, ada);
   await expect(spaces.updateSpaceSections(ada, 'long', '', long)).rejects.toThrow('cannot understand');

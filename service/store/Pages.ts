@@ -6,6 +6,9 @@ import type { Database, Tables } from './Database.ts';
 /** In bytes: what a list of pages holds of their texts. */
 const mostListed = 2 ** 25;
 
+/** As much of a name as is stored: a search of each member goes through the names of all their pages. */
+const storedName = (name: string) => name.slice(0, 2000);
+
 /** The saved pages of projects that `Caller.project` has allowed. */
 export class Pages {
   constructor(readonly database: Database) {}
@@ -55,7 +58,7 @@ export class Pages {
            updatedBy = excluded.updatedBy, deletedBy = NULL, deleteDate = NULL`,
         project.id,
         eid,
-        name,
+        storedName(name),
         data,
         now,
         username,
@@ -67,8 +70,9 @@ export class Pages {
 
   /** `names` are by the ids of the pages. */
   rename({ id }: ProjectRecord, names: Record<string, string>): void {
+    const stored = Object.fromEntries(Object.entries(names).map(([eid, name]) => [eid, storedName(name)]));
     const sql = 'UPDATE pages SET name = value FROM json_each(?) WHERE projectid = ? AND eid = key AND name <> value';
-    this.database.run(sql, JSON.stringify(names), id);
+    this.database.run(sql, JSON.stringify(stored), id);
   }
 
   /** When it was saved last, without reading the whole of it. */
@@ -97,7 +101,7 @@ export class Pages {
     this.database.run(
       `INSERT INTO pages (projectid, eid, name, data, updateDate, deletedBy, deleteDate) VALUES ($id, $eid, coalesce($name, ''), '', $now, $username, $now)
        ON CONFLICT DO UPDATE SET name = coalesce($name, name), deletedBy = $username, deleteDate = $now`,
-      { id: project.id, eid, name: name ?? null, username, now: Date.now() },
+      { id: project.id, eid, name: name === undefined ? null : storedName(name), username, now: Date.now() },
     );
   }
 

@@ -7,7 +7,7 @@ import { answer, countingGrowth, inProject, inProjectOrPublic, type Manager, sig
 import type { Service } from '../../Service.ts';
 import { FrameKeys } from '../artifacts/FrameKeys.ts';
 import { checkSiteMap, readStoredSiteMap } from '../sharing/site-map.ts';
-import { openPage, pageName, readPageForVisitors, readPageToOpen } from './pages.ts';
+import { openPage, readPageForVisitors, readPageToOpen } from './pages.ts';
 import { toSend } from './with-text.ts';
 
 export default {
@@ -64,7 +64,7 @@ export default {
           return rooms.save(caller, project.id, '', position, () => {
             checkSiteMap(caller.service, project, data, position);
             projects.save(project, data);
-            pages.rename(project, Object.fromEntries(Array.from(readStoredSiteMap(data), ([eid, { name }]) => [eid, pageName(name)])));
+            pages.rename(project, Object.fromEntries(Array.from(readStoredSiteMap(data), ([eid, { name }]) => [eid, name])));
           });
         }),
       ),

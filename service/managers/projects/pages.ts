@@ -62,9 +62,6 @@ export default {
   copyProject: ({ pages }, from, to) => pages.copy(from, to),
 } satisfies Manager;
 
-/** A search of each member goes through the names of all their pages. */
-export const pageName = (name: string): string => name.slice(0, 2000);
-
 async function savePage(caller: Caller, before: ProjectRecord, page: NewPage, text: string): Promise<Date | null> {
   const { service, user } = caller;
   const { rooms, pages } = service;
@@ -73,7 +70,7 @@ async function savePage(caller: Caller, before: ProjectRecord, page: NewPage, te
   // The right may have ended meanwhile.
   const project = caller.project(before.id, 'Editor');
   checkPage(service, project, page.eid);
-  const write = () => pages.save(project, { ...page, name: pageName(page.name), data }, user.username);
+  const write = () => pages.save(project, { ...page, data }, user.username);
   const isSaved = rooms.save(caller, project.id, page.eid, page.position, write);
   return isSaved ? pages.dateOf(project, page.eid) : null;
 }
