@@ -24,6 +24,8 @@ const untilNextTry = 5 * 60_000;
 const refused = '.refused';
 /** What a user may send within an hour, which is room to invite a company of 300 at once; and how many others hear of what they do meanwhile. */
 const [mostMails, mostNotices] = [400, 1000];
+/** How many login codes a user is sent while one holds, which is ten minutes. */
+const mostCodes = 40;
 
 /**
  * The outbox: a mail becomes a file that only this user can read. Where a setting names a mail server that takes it, the file goes again.
@@ -36,6 +38,7 @@ export class Mails {
   readonly #underWay = new Set<string>();
   readonly #sent = new Allowance(mostMails, 60);
   readonly #noted = new Allowance(mostNotices, 60);
+  readonly #codes = new Allowance(mostCodes, 10);
   #count = 0;
   #isReached = true;
   #nextTry: NodeJS.Timeout | undefined;
@@ -69,8 +72,14 @@ export class Mails {
     if (this.#noted.take(by)) this.send(mail);
   }
 
+  /** Sends a login code to its user: whoever has invited a whole company still signs in. */
+  sendCode(mail: Mail): void {
+    if (!this.#codes.take(mail.to)) throw new Refusal('You have been sent very many login codes. Please try again in ten minutes.', 429);
+    this.send(mail);
+  }
+
   rename(username: string, newUsername: string): void {
-    for (const share of [this.#sent, this.#noted]) share.rename(username, newUsername);
+    for (const share of [this.#sent, this.#noted, this.#codes]) share.rename(username, newUsername);
   }
 
   /** Tries again what the server could not take. */

@@ -182,13 +182,13 @@ export class Accounts {
     this.database.run(`DELETE FROM credentials WHERE ${isOwn}`, ...keyOf(credentials));
   }
 
-  /** Mails a new code, which replaces the one before. */
+  /** Mails a new code, which replaces the one before unless the mail is refused. */
   sendCode({ username }: UserRow, { password }: Credentials): void {
     const code = createCode();
     const hash = hashSecret(password);
-    this.database.run('UPDATE credentials SET codeHash = ?, codeDate = ? WHERE hash = ?', hashSecret(hash + code), Date.now(), hash);
     const text = `Your login code is ${code}. It is valid for ten minutes.\n\nIf you did not sign in, change your password.`;
-    this.mails.send({ to: username, subject: 'Your Quazel login code', text }, username);
+    this.mails.sendCode({ to: username, subject: 'Your Quazel login code', text });
+    this.database.run('UPDATE credentials SET codeHash = ?, codeDate = ? WHERE hash = ?', hashSecret(hash + code), Date.now(), hash);
   }
 
   /**

@@ -88,7 +88,11 @@ test('a team that asks for a code gets one by mail before anything opens', async
   expect(waiting.auth2fa).toBe(true);
   await expect(accounts.get2FA(waiting)).rejects.toThrow('Please sign in again.');
 
-  await authentication.send2faOTP(waiting);
+  // Codes have a share of their own, and one that was refused leaves the last one as it is.
+  const { mails } = service.inside;
+  for (let sent = 0; sent < 400; sent++) mails.send({ to: 'grace@example.com', subject: 'Hello', text: '' }, waiting.username);
+  for (let sent = 0; sent < 40; sent++) await authentication.send2faOTP(waiting);
+  await expect(authentication.send2faOTP(waiting)).rejects.toThrow('very many login codes');
   await authentication.addSecureKeyHash(waiting, 'public', 'private');
   const code = service.lastMail().match(/\d{6}/)?.[0] ?? '';
   expect(await authentication.verifyOTP(waiting.username, 'other', code)).toBeNull();

@@ -66,6 +66,9 @@ async function mailLink({ service, user, credentials }: Caller, newUsername: str
   if (!(await accounts.checkPassword(user.username, password, hashSecret(credentials.password)))) return 'wrongpass';
   if (accounts.find(newUsername)) return 'exists';
   const key = createSecret();
+  const text = `${user.username} wants to sign in to Quazel with this address. If that is you, open this page within one hour:\n\n${url}address?key=${key}\n\nIf you did not ask for it, do nothing.`;
+  mails.send({ to: newUsername, subject: 'Confirm your new Quazel ID', text }, user.username);
+  // The link of an earlier mail ends with this one, unless it was refused.
   database.run(
     'REPLACE INTO addressChanges (username, hash, newUsername, passwordHash, createDate) VALUES (?, ?, ?, ?, ?)',
     user.username,
@@ -74,8 +77,6 @@ async function mailLink({ service, user, credentials }: Caller, newUsername: str
     user.passwordHash,
     Date.now(),
   );
-  const text = `${user.username} wants to sign in to Quazel with this address. If that is you, open this page within one hour:\n\n${url}address?key=${key}\n\nIf you did not ask for it, do nothing.`;
-  mails.send({ to: newUsername, subject: 'Confirm your new Quazel ID', text }, user.username);
   return 'verify';
 }
 
