@@ -16,6 +16,7 @@ import { encodeValue, proofOf, writeBatch } from '#contract/remote-call.ts';
 import { joinString } from '#contract/rooms/room.ts';
 import { visitorsPath } from '#contract/rooms/visitors.ts';
 import { addAsVisitor } from '../managers/comments/visitors.ts';
+import { Packs } from '../managers/packs/Packs.ts';
 import { startTestService } from '../startTestService.ts';
 import { PublicLinks, type VisitedProject } from '../store/PublicLinks.ts';
 import { runForAsker } from './asker.ts';
@@ -223,6 +224,41 @@ testForTeams('no project grows until nobody gets an answer while it is copied', 
   await expect(save('<all-pages/>')).rejects.toThrow('This project is too large');
 });
 
+const packsOf = (user: UserRecord) => service.manager<QZ_PackManager>('QZ_PackManager', user);
+
+testForTeams('a full pack, and a project full of symbols, take what makes them smaller, and nothing else', async () => {
+  const project = { id: 'symbols', title: 'Symbols', projectType: 'uidrawing', drawingType: 'wireframe' };
+  await service.manager<QZ_ProjectManager>('QZ_ProjectManager', ada).create(ada, project);
+  await packsOf(ada).createPack(ada, { id: 'full___DBPACK', name: 'Full', clientid: ada.company });
+  const save = (pack: string, id: string, length: number) =>
+    packsOf(ada).saveComponent(ada, pack, { id, name: 'Header', data: 'a'.repeat(length) });
+  const full = { symbols: 'This project has no room for more symbols', full___DBPACK: 'This pack has no room for more' };
+  for (const pack of Object.keys(full)) await save(pack, 'header', 100);
+  // What the others hold.
+  const packs = service.inside.use(Packs);
+  const sizeOf = packs.sizeOf.bind(packs);
+  const size = vi.spyOn(packs, 'sizeOf').mockImplementation((pack, id) => sizeOf(pack, id) + (id ? 0 : 2 ** 27));
+  onTestFinished(() => size.mockRestore());
+  for (const [pack, refusal] of Object.entries(full)) {
+    await save(pack, 'header', 90);
+    await expect(save(pack, 'header', 91)).rejects.toThrow(refusal);
+    await expect(save(pack, 'footer', 1)).rejects.toThrow(refusal);
+  }
+
+  const texts = [{ id: 'a', eid: 'a', name: 'A', data: 'a', thumbnail: '' }];
+  const file = { data: '', category: '', packOrder: '', trash: [], pages: [], revisions: [], images: [], files: [] };
+  const bring = async (change: object) => {
+    const json = new Blob([JSON.stringify({ ...file, ...change })]);
+    const fields = { pid: 'brought', dtype: 'wireframe', title: 'Plan', spaceId: 'default', length: String(json.size) };
+    return (await service.upload(ada, 'projectimport', fields, json))[1];
+  };
+  expect(await bring({ symbols: texts })).toContain(full.symbols);
+  const pages = vi.spyOn(service.inside.pages, 'sizeOf').mockReturnValue(1.5 * largestPage);
+  onTestFinished(() => pages.mockRestore());
+  expect(await bring({ pages: texts })).toContain('This project is too large');
+  expect(await bring({})).toBe('success');
+});
+
 async function joinRoom({ username, password }: UserRecord, project: string) {
   const socket = io(service.url, { auth: { username, password }, transports: ['websocket'], forceNew: true, reconnection: false });
   onTestFinished(() => void socket.disconnect());
@@ -280,18 +316,21 @@ testForTeams('what a member says in calls and chats counts, and a text that is r
   await projects.create(fay, { id: 'counted', title: 'Counted', projectType: 'uidrawing', drawingType: 'wireframe' });
   const socket = await joinRoom(fay, 'counted');
   const long = 'a'.repeat(50_000);
-  const saveSymbol = (data: string) =>
-    service.manager<QZ_PackManager>('QZ_PackManager', fay).saveComponent(fay, 'counted', { id: 'symbol', name: 'Symbol', data });
+  const saveSymbol = (id: string) => packsOf(fay).saveComponent(fay, 'counted', { id, name: 'Symbol', data: long });
   const saveText = () => projects.saveNew(fay, { id: 'counted', data: `<qzproject>${long}</qzproject>` });
   const say = (id: string, message: string) => socket.emitWithAck('sendmsg', { cmd: 'textmsg', sessionID: 's', id, message });
-  await saveSymbol(long);
+  await saveSymbol('first');
   await saveText();
   expect(await say('one', long)).toEqual({});
 
   gate.keepRoomForText(folder, Caller.find(service.inside, fay) as Caller, 4 * 2 ** 30 - 200_000);
-  await expect(saveSymbol(long)).rejects.toThrow('very much');
+  for (let time = 0; time < 5; time++) {
+    await saveText();
+    await saveSymbol('first');
+  }
+  await expect(saveSymbol('second')).rejects.toThrow('very much');
+  expect(await packsOf(fay).listComponents(fay, 'counted')).toHaveLength(1);
   expect(await say('two', long)).toHaveProperty('refused');
-  for (let time = 0; time < 5; time++) await saveText();
   expect(await projects.listDefaultProjects(fay, 0, 10, '')).toHaveLength(1);
 });
 

@@ -10,16 +10,19 @@ import { Refusal } from '../../Refusal.ts';
 import { projectFolder, type ReceivedFile } from '../../store/Files.ts';
 import { Artifacts } from '../artifacts/Artifacts.ts';
 import { findArtifacts } from '../packs/assets.ts';
+import { Packs, symbolsOf } from '../packs/Packs.ts';
 import { addBroughtRecording, isRecording, recordingPath } from '../pins/recording-files.ts';
+import { makeRoom } from '../projects/pages.ts';
 
 /** Makes the project with all that it holds, in one step: when anything fails, nothing of it stays. */
 export function storeProject(
-  { service, user }: Caller,
+  caller: Caller,
   given: NewProject,
   space: AtelionRecord | undefined,
   content: ImportedProject,
   received: ReceivedFile[],
 ): void {
+  const { service, user } = caller;
   const { database, projects, pages, files } = service;
   const { username } = user;
   const now = Date.now();
@@ -28,17 +31,24 @@ export function storeProject(
     const project = projects.create(user, { ...given, data: content.data }, space);
     projects.setCategory(project, content.category, content.packOrder);
     const folder = projectFolder(project);
-    const atHome = (data: string) => withPicturesIn(`${service.url}files/${folder}`, data, received);
-    for (const page of content.trash) {
-      pages.save(project, { ...page, data: atHome(page.data), projectid: project.id });
+    const atHome = <Text extends { data: string }>(text: Text) => ({
+      ...text,
+      data: withPicturesIn(`${service.url}files/${folder}`, text.data, received),
+      projectid: project.id,
+    });
+    const [trash, shown, symbols] = [content.trash.map(atHome), content.pages.map(atHome), (content.symbols ?? []).map(atHome)];
+    makeRoom(caller, project, sizeOf([...trash, ...shown]));
+    service.use(Packs).needRoom(symbolsOf(project), sizeOf(symbols));
+    for (const page of trash) {
+      pages.save(project, page);
       pages.delete(project, page.eid, username);
     }
-    for (const page of content.pages) pages.save(project, { ...page, data: atHome(page.data), projectid: project.id });
-    for (const [sort, symbol] of (content.symbols ?? []).entries())
+    for (const page of shown) pages.save(project, page);
+    for (const [sort, symbol] of symbols.entries())
       database.run(
         `INSERT OR IGNORE INTO savedComponents (projectid, id, name, data, thumbnail, sort)
          VALUES ($projectid, $id, $name, $data, $thumbnail, $sort)`,
-        { ...symbol, data: atHome(symbol.data), projectid: project.id, sort },
+        { ...symbol, sort },
       );
     // A project file has no applications: those of this service outlast the project that they were made in.
     const texts = [...content.pages, ...content.trash, ...(content.symbols ?? []), ...content.revisions];
@@ -67,6 +77,8 @@ export function storeProject(
     }
   });
 }
+
+const sizeOf = (texts: readonly { data: string }[]) => texts.reduce((size, { data }) => size + Buffer.byteLength(data), 0);
 
 /** The recorded comment whose file this is. */
 function recordedIn({ name, type }: ReceivedFile, { images }: ImportedProject) {

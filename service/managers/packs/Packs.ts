@@ -38,6 +38,8 @@ export interface ComponentRow {
 
 /** In bytes: on a service of many nobody would get an answer while a longer one is listed. */
 const largestPack = 2 ** 27;
+const tooManyComponents = 'This pack has no room for more on this service. Go on in another one.';
+const tooManySymbols = 'This project has no room for more symbols on this service. Delete some, or go on in another project.';
 
 /** The path of a pack's icon. */
 export const packIconPath = (id: string): string => `app/lattico/uipack/${id}/preview/thumb/${id}.png`;
@@ -202,19 +204,31 @@ export class Packs {
     this.service.database.run(`UPDATE ${table} SET ${column} = ? WHERE ${key} = ? AND id = ?`, value, pack.id, id);
   }
 
-  /** A new one comes first. */
-  keep(pack: Pack, { id, name, data, assets }: Pick<ComponentRow, 'id' | 'name' | 'data' | 'assets'>): void {
+  /** In bytes: the text of a component, or of all. */
+  sizeOf(pack: Pack, id: string | null = null): number {
     const [table, key] = shelfOf(pack);
-    const others = `SELECT coalesce(sum(octet_length(data)), 0) AS size FROM ${table} WHERE ${key} = ? AND id <> ?`;
-    const { size = 0 } = this.service.database.get<{ size: number }>(others, pack.id, id) ?? {};
-    if (publicAddress && size + data.length > largestPack)
-      throw new Refusal('This pack is too large for the service. Go on in another one.');
+    const sql = `SELECT coalesce(sum(octet_length(data)), 0) AS size FROM ${table} WHERE ${key} = ? AND id = coalesce(?, id)`;
+    return this.service.database.get<{ size: number }>(sql, pack.id, id)?.size ?? 0;
+  }
+
+  /** Refuses what a pack has no room for. What makes it smaller is always stored. */
+  needRoom(pack: Pack, growth: number): void {
+    if (!publicAddress || growth <= 0 || this.sizeOf(pack) + growth <= largestPack) return;
+    throw new Refusal(pack.isProject ? tooManySymbols : tooManyComponents);
+  }
+
+  /** Puts a new one first, and answers by how many bytes the pack has grown. */
+  keep(pack: Pack, { id, name, data, assets }: Pick<ComponentRow, 'id' | 'name' | 'data' | 'assets'>): number {
+    const [table, key] = shelfOf(pack);
+    const growth = Buffer.byteLength(data) - this.sizeOf(pack, id);
+    this.needRoom(pack, growth);
     this.service.database.run(
       `INSERT INTO ${table} (${key}, id, name, data, assets, sort)
        VALUES ($pack, $id, $name, $data, $assets, (SELECT coalesce(max(sort), 0) + 1 FROM ${table} WHERE ${key} = $pack))
        ON CONFLICT DO UPDATE SET name = excluded.name, data = excluded.data, assets = excluded.assets`,
       { pack: pack.id, id, name, data, assets },
     );
+    return growth;
   }
 
   copyFilters(from: string, to: string): void {

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { QZ_PackManager } from '#contract/managers/QZ_PackManager.ts';
 import type { Caller } from '../../base/Caller.ts';
-import { answer, inProject, inProjectOrPublic, signedIn } from '../../base/manager.ts';
+import { answer, countingGrowth, inProject, inProjectOrPublic, signedIn } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { reachesRole } from '../../store/members.ts';
@@ -99,13 +99,16 @@ export const packCalls = answer(QZ_PackManager, {
     return packs.componentsOf(packs.read(caller, packId));
   }),
 
-  saveComponent: signedIn(async (caller, { packId, component }) => {
-    const packs = caller.service.use(Packs);
-    const pack = packs.change(caller, packId);
-    if (pack.merged !== null) throw new Refusal('A merged pack has no components of its own.');
-    const assets = !pack.isProject && copyAssets(caller.service, findAssets(caller, component.data), packFolder(packId));
-    packs.keep(packs.change(caller, packId), { ...component, assets: assets ? JSON.stringify(assets) : '' });
-  }),
+  saveComponent: countingGrowth(
+    signedIn(async (caller, { packId, component }) => {
+      const { service } = caller;
+      const packs = service.use(Packs);
+      const pack = packs.change(caller, packId);
+      if (pack.merged !== null) throw new Refusal('A merged pack has no components of its own.');
+      const assets = pack.isProject ? '' : JSON.stringify(copyAssets(service, findAssets(caller, component.data), packFolder(packId)));
+      service.database.transaction(() => service.gate.keepRoomForText(service.folder, caller, packs.keep(pack, { ...component, assets })));
+    }),
+  ),
 
   updateComponentDetails: changing((packs, pack, { item, thumbnail }) => {
     packs.set(pack, item.n, 'name', item.l);

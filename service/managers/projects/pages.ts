@@ -66,7 +66,7 @@ async function savePage(caller: Caller, before: ProjectRecord, page: NewPage, te
   const { service, user } = caller;
   const { rooms, pages } = service;
   const data = await service.use(VoteGuard).withoutForged({ project: before, pageid: page.eid, username: user.username }, text);
-  makeRoom(caller, before, page.eid, data);
+  makeRoom(caller, before, Buffer.byteLength(data) - service.pages.sizeOf(before, page.eid));
   // The right may have ended meanwhile.
   const project = caller.project(before.id, 'Editor');
   checkPage(service, project, page.eid);
@@ -79,9 +79,8 @@ async function savePage(caller: Caller, before: ProjectRecord, page: NewPage, te
  * On a service of many, all pages of a project are together no larger than the largest page: while a longer one is copied or exported,
  * nobody would get an answer. Edits have half as much again, so that nobody is stopped in the middle of a sentence.
  */
-function makeRoom(caller: Caller, project: ProjectRecord, eid: string, data: string): void {
+export function makeRoom(caller: Caller, project: ProjectRecord, growth: number): void {
   const { pages, gate, folder } = caller.service;
-  const growth = Buffer.byteLength(data) - pages.sizeOf(project, eid);
   if (!publicAddress || growth <= 0) return;
   if (pages.sizeOf(project) + growth > (growth > smallText ? 1 : 1.5) * largestPage)
     throw new Refusal('This project is too large for the service. Empty its trash, or go on in another project.');
