@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { type OutsideListing, outsideTools } from '../records/OutsideItem.ts';
-import { longestOptions, type ProjectRecord } from '../records/ProjectRecord.ts';
+import type { ProjectRecord } from '../records/ProjectRecord.ts';
 import { type Calls, call, id, jsonOf, projectId, spaceId, text, user } from '../shapes.ts';
 
 const tool = z.enum(outsideTools);
@@ -17,8 +17,8 @@ export const QZ_ThirdPartyManager = {
   putConfigurationData: call({ configId: id }, { tool }, { spaceId }, { data: json }, { user }).answers<string>(),
   /** `source` is a team, a workspace or a token's stand-in, as the tool has them; `type` chooses among its kinds of items. */
   listItems: call({ user }, { spaceId }, { tool }, { source: text }, { type: text }).answers<OutsideListing>(),
-  /** Takes the `options` of listed items; what the workspace has already is left out. */
-  importItems: call({ user }, { spaceId }, { tool }, { items: z.array(json.max(longestOptions)).max(1000) }).answers<ProjectRecord[]>(),
+  /** Takes the `options` of listed items, and keeps long ones without their longest fields. What the workspace has already is left out. */
+  importItems: call({ user }, { spaceId }, { tool }, { items: z.array(json).max(1000) }).answers<ProjectRecord[]>(),
   /** Asks the tool for the item's present name and picture. Null for anybody but its creator, and when the tool does not tell. */
   refreshItem: call({ user }, { projectId }).answers<ProjectRecord | null>(),
 };

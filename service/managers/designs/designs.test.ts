@@ -219,3 +219,19 @@ describe.each([
     expect([fresh?.title, JSON.parse(fresh?.options ?? '')]).toMatchObject([`${name} 2`, kept]);
   });
 });
+
+test('an outside record of any length comes with the rest of the selection, without what is too long', async () => {
+  Object.assign(outside.state, { token, suffix: '' });
+  await tools.putConfigurationData('c', 'zeplin', 's', JSON.stringify({ token }), ada);
+  const { items } = await tools.listItems(ada, 's', 'zeplin', '', 'styleguide');
+  const long = { id: 'Given', importedType: 'styleguide', name: 'N'.repeat(10_000), note: 'a'.repeat(30_000), number: 8 };
+  const given = [...items.map(({ options = '' }) => options), JSON.stringify(long)];
+  const imported = await tools.importItems(ada, 's', 'zeplin', given);
+  const title = `${'N'.repeat(199)}…`;
+  expect(imported.map(({ title }) => title)).toEqual(['Colours', 'Told', title]);
+  const kept = imported.map(({ options }) => JSON.parse(options));
+  expect(kept[1]).toMatchObject({ id: 'Told', number: 7, thumbnail_url: 'http://localhost/Told.png' });
+  expect(kept[1]).not.toHaveProperty('description');
+  expect(kept[2]).toEqual({ id: 'Given', importedType: 'styleguide', name: title, number: 8 });
+  expect(JSON.parse((await tools.refreshItem(ada, imported[1]?.id ?? ''))?.options ?? '')).toEqual(kept[1]);
+});

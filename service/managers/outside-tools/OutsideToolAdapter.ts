@@ -1,5 +1,6 @@
 import type { z } from 'zod';
 import type { OutsideItem, OutsideListing } from '#contract/records/OutsideItem.ts';
+import { longestOptions, longestTitle } from '#contract/records/ProjectRecord.ts';
 import { Refusal } from '../../Refusal.ts';
 
 /** What an imported item keeps of the tool's record. */
@@ -27,8 +28,33 @@ export const outsideItem = (id: string, options: ItemOptions): OutsideItem => ({
   id,
   name: options.name,
   picture: options.thumbnail_url,
-  options: JSON.stringify(options),
+  options: JSON.stringify(shortened(options)),
 });
+
+/** What Quazel itself reads of a record. */
+const needed = new Set(['name', 'id', 'key', 'type', 'projectId', 'importedType', 'qzParentId', 'thumbnail_url']);
+
+/** A record as an item keeps it: a long one without its longest fields. Those are left out whole, so that nobody takes a part for all. */
+export function shortened(record: ItemOptions): ItemOptions {
+  if (JSON.stringify(record).length <= longestOptions) return record;
+  const name = titleOf(record);
+  const fields = Object.entries({ ...record, name }).map((field) => ({ field, size: JSON.stringify(field).length }));
+  fields.sort((one, other) => Number(needed.has(other.field[0])) - Number(needed.has(one.field[0])) || one.size - other.size);
+  const kept: [string, unknown][] = [];
+  let room = longestOptions;
+  for (const { field, size } of fields) {
+    if (size > room) continue;
+    kept.push(field);
+    room -= size;
+  }
+  return { ...Object.fromEntries(kept), name };
+}
+
+/** The title of the item; one that is too long ends in dots. */
+export function titleOf({ name }: ItemOptions): string {
+  const title = name.trim() || 'Untitled';
+  return title.length > longestTitle ? `${title.slice(0, longestTitle - 1)}…` : title;
+}
 
 /** The tool no longer has what it was asked for. */
 export class ThingGone extends Refusal {}

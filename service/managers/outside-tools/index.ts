@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { QZ_ThirdPartyManager } from '#contract/managers/QZ_ThirdPartyManager.ts';
 import { type OutsideTool, outsideIdOf, outsideTools } from '#contract/records/OutsideItem.ts';
-import { longestTitle, type ProjectRecord } from '#contract/records/ProjectRecord.ts';
+import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { answer, inProject, type Manager, signedIn } from '../../base/manager.ts';
 import { checkShape } from '../../base/rights.ts';
@@ -9,7 +9,7 @@ import { Refusal } from '../../Refusal.ts';
 import { Configurations, configurationTables } from './Configurations.ts';
 import { figma } from './figma.ts';
 import { notionTool } from './notion.ts';
-import { type ItemOptions, type OutsideToolAdapter, TokenRefused } from './OutsideToolAdapter.ts';
+import { type ItemOptions, type OutsideToolAdapter, shortened, TokenRefused, titleOf } from './OutsideToolAdapter.ts';
 import { zeplin } from './zeplin.ts';
 
 const adapters: Record<OutsideTool, OutsideToolAdapter> = { figma, notion: notionTool, zeplin };
@@ -96,8 +96,9 @@ function setUpOf(caller: Caller, tool: OutsideTool, spaceId: string) {
   return { adapter, owner, store, stored, reveal: (given: string) => tokens.get(given) ?? given };
 }
 
-function keep(caller: Caller, project: ProjectRecord, options: ItemOptions): ProjectRecord {
+function keep(caller: Caller, project: ProjectRecord, record: ItemOptions): ProjectRecord {
   const { database, projects } = caller.service;
+  const options = shortened(record);
   database.run('UPDATE projects SET title = ?, options = ? WHERE id = ?', titleOf(options), JSON.stringify(options), project.id);
   projects.setThumbnail(project, options.thumbnail_url ?? '');
   return caller.project(project.id);
@@ -105,5 +106,3 @@ function keep(caller: Caller, project: ProjectRecord, options: ItemOptions): Pro
 
 const toolOf = ({ projectType, category }: ProjectRecord) =>
   outsideTools.find((tool) => projectType === 'thirdpartyapp' && tool === category);
-
-const titleOf = ({ name }: ItemOptions) => name.trim().slice(0, longestTitle) || 'Untitled';

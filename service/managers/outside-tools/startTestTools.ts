@@ -47,6 +47,8 @@ function answers(suffix: string, query: URLSearchParams, body: string): Record<s
 
   const record = (id: string): ZeplinRecord => ({ id, name: id + suffix, image: { thumbnails: { medium: `http://localhost/${id}.png` } } });
   const screens = Array.from({ length: 301 }, (_, index) => record(`Screen${index}`));
+  // Somebody has told the whole story of one.
+  const told = { ...record('Told'), description: 'Once upon a time '.repeat(5000), number: 7 };
   const offset = Number(query.get('offset'));
 
   return {
@@ -62,6 +64,7 @@ function answers(suffix: string, query: URLSearchParams, body: string): Record<s
     '/zeplin/v1/projects': query.get('workspace') === 'personal' ? [] : [record('Shop')],
     '/zeplin/v1/projects/Shop/screens': screens.slice(offset, offset + Number(query.get('limit'))),
     '/zeplin/v1/projects/Shop/screens/Screen0': screens[0],
-    '/zeplin/v1/styleguides': [record('Colours')],
+    '/zeplin/v1/styleguides': [record('Colours'), told],
+    '/zeplin/v1/styleguides/Told': told,
   };
 }
