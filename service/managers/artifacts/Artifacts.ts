@@ -107,12 +107,13 @@ export class Artifacts {
     return this.service.database.all(sql, cid, token);
   }
 
-  /** What lies in the library of one of them, by its id. */
-  picture(cid: string, token: string, id: string): StoredFile | undefined {
-    const { files } = this.service;
-    return this.projectsOf(cid, token)
-      .map((project) => files.find(`${projectFolder(project)}/images/${id}`))
-      .find(Boolean);
+  /** What lies in the library of one of them, by its id. `admits` says of a project whether the asker may see into it now. */
+  picture(cid: string, token: string, id: string, admits: (project: { id: string }) => boolean): StoredFile | undefined {
+    for (const project of this.projectsOf(cid, token)) {
+      const file = this.service.files.find(`${projectFolder(project)}/images/${id}`);
+      if (file && admits(project)) return file;
+    }
+    return undefined;
   }
 
   /** What a tile names, whichever project has it. */

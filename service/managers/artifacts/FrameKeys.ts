@@ -53,20 +53,22 @@ export class FrameKeys {
 
   /** Whether somebody may see an application: what lies in a project is for its present members and the visitors of its link. */
   admits(key: string, cid: string, token: string): boolean {
+    return this.service.use(Artifacts).projectsOf(cid, token).some(this.sightOf(key));
+  }
+
+  /** Answers what says of a project whether it shows to whoever has this key. */
+  sightOf(key: string): (project: { id: string }) => boolean {
     const guest = this.read(key);
-    if (!guest || guest.expires < Date.now()) return false;
+    if (!guest || guest.expires < Date.now()) return () => false;
     const { accounts, projects } = this.service;
     const { projectid, username, cookies } = guest;
-    const places = this.service.use(Artifacts).projectsOf(cid, token);
-    const user = username === null ? undefined : accounts.find(username);
-    if (user)
-      return (
-        user.isActive === 1 &&
-        (guest.since ?? user.createDate) === user.createDate &&
-        places.some(({ id }) => projects.find(user, id) !== undefined)
-      );
-    const isVisitor = username === null && this.service.use(PublicLinks).visit(projectid, cookies) !== undefined;
-    return isVisitor && places.some(({ id }) => id === projectid);
+    if (username === null) {
+      const isVisitor = this.service.use(PublicLinks).visit(projectid, cookies) !== undefined;
+      return ({ id }) => isVisitor && id === projectid;
+    }
+    const user = accounts.find(username);
+    const isSame = user?.isActive === 1 && (guest.since ?? user.createDate) === user.createDate;
+    return ({ id }) => isSame && projects.find(user, id) !== undefined;
   }
 
   private read(key: string): Guest | undefined {

@@ -212,3 +212,25 @@ test('an application opens for present members and for visitors of the link, and
   await projects.updateProjectPublic(ada, { id: 'first', share: false } as never, null);
   expect(await read(frameKey)).toBe(404);
 });
+
+test('who has left, and has a copy of an application, sees no picture that is added where it came from', async () => {
+  const create = (user: UserRecord, id: string) =>
+    service
+      .manager<QZ_ProjectManager>('QZ_ProjectManager', user)
+      .create(user, { id, title: id, projectType: 'uidrawing', drawingType: 'mindcove', data: '' });
+  await Promise.all([create(ada, 'left'), create(grace, 'hers')]);
+  const { answer } = await store({ projectId: 'left', cid: 'copied', files: { 'index.html': page } });
+  const { cid, artifactToken: token } = answer;
+  const artifacts = service.inside.use(Artifacts);
+  artifacts.give('hers', artifacts.page(cid, token, 1) as never);
+  await service.upload(ada, 'upload', { project: 'left', uid: 'later' }, 'GIF89a later');
+  await service.upload(grace, 'upload', { project: 'hers', uid: 'own' }, 'GIF89a own');
+  const status = async (key: string, picture: string) => {
+    const address = new URL(`artifact/${cid}/${picture}?t=${token}&r=1&k=${key}`, service.url);
+    const [reply] = await once(get(address, { headers: { host: `${sandboxHostOf(cid)}:${address.port}` } }), 'response');
+    reply.resume();
+    return reply.statusCode;
+  };
+  const [adas, graces] = [await keyOf(ada, 'left'), await keyOf(grace, 'hers')];
+  expect([await status(adas, 'later'), await status(graces, 'own'), await status(graces, 'later')]).toEqual([200, 200, 404]);
+});

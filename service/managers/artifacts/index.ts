@@ -62,7 +62,7 @@ async function send(service: Service, wanted: Wanted): Promise<unknown> {
     return reply.header('Cache-Control', 'no-store').type('application/json').send(data);
   }
   return sendArtifactPage(service, reply, { site: cid, file }, isAllowed ? service.use(Artifacts).page(cid, token, r) : undefined, () => {
-    const picture = service.use(Artifacts).picture(cid, token, file);
+    const picture = service.use(Artifacts).picture(cid, token, file, service.use(FrameKeys).sightOf(key));
     if (!picture) throw new Refusal(gone, 404);
     return reply.type(picture.type).header('Content-Length', picture.size).send(picture.read());
   });

@@ -74,7 +74,7 @@ async function send(service: Service, wanted: Wanted): Promise<unknown> {
     return reply.redirect(address.href);
   }
   if (!file.endsWith('.html')) {
-    const picture = service.use(Artifacts).picture(cid, token, file);
+    const picture = service.use(Artifacts).picture(cid, token, file, service.use(FrameKeys).sightOf(key));
     if (!picture) throw new Refusal(gone, 404);
     return reply.type(picture.type).header('Content-Length', picture.size).send(picture.read());
   }
@@ -91,12 +91,13 @@ function find(service: Service, { cid, version, t: token, k: key }: Pick<Wanted,
 /** An export needs no account, and holds all pictures of a prototype in memory: so there is one at a time. */
 const exporting = inTurns(1, 1000);
 
-async function sendCode(service: Service, { cid, t: token, title, reply }: Wanted, page: string): Promise<unknown> {
+async function sendCode(service: Service, { cid, t: token, k: key, title, reply }: Wanted, page: string): Promise<unknown> {
+  const admits = service.use(FrameKeys).sightOf(key);
   const { exportPrototype: exportCode } = await import('./export-prototype.ts');
   const code = await exporting(async () => {
     const pictures = new Map<string, Uint8Array>();
     for (const [, name = ''] of page.matchAll(/"qzlib:([\w.-]+)"/g)) {
-      const picture = pictures.has(name) ? undefined : service.use(Artifacts).picture(cid, token, name);
+      const picture = pictures.has(name) ? undefined : service.use(Artifacts).picture(cid, token, name, admits);
       if (picture) pictures.set(name, await buffer(picture.read()));
     }
     return exportCode(page, pictures);
