@@ -1,4 +1,4 @@
-import { createECDH, randomBytes } from 'node:crypto';
+import { createECDH, createHmac, randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import { createServer, type IncomingMessage } from 'node:http';
 import type { AddressInfo } from 'node:net';
@@ -67,6 +67,26 @@ test('a stranger cannot join, and a member who is removed is put out', async () 
   expect(service.inside.use(Meetings).find(project)?.members).toEqual([ada.username]);
   await removed;
   expect((await told)[0].peers).toHaveLength(1);
+});
+
+test('whoever may be there gets a password of the relay that soon ends; without a secret all have the one that is set', async () => {
+  const project = await newProject();
+  vi.stubEnv('QZ_RELAY_SERVERS', 'turn:relay.example');
+  vi.stubEnv('QZ_RELAY_SECRET', 'shared');
+  const room = connect(ada, '/socket.io');
+  expect(await room.emitWithAck('iceservers')).toEqual({ refused: expect.any(String) });
+  await room.emitWithAck('adduser', joinString('window', ada.username, project));
+  const told = [...(await inMeeting(ada, project)).joined.iceServers, ...(await room.emitWithAck('iceservers'))];
+  expect(told).toHaveLength(2);
+  for (const { urls, username, credential } of told) {
+    const hours = (Number(username.split(':')[0]) - Date.now() / 1000) / 3600;
+    expect([urls, hours > 1 && hours < 24, username.includes('@')]).toEqual([['turn:relay.example'], true, false]);
+    expect(credential).toBe(createHmac('sha1', 'shared').update(username).digest('base64'));
+  }
+  vi.stubEnv('QZ_RELAY_SECRET', '');
+  vi.stubEnv('QZ_RELAY_USER', 'quazel');
+  vi.stubEnv('QZ_RELAY_PASSWORD', 'fixed');
+  expect(await room.emitWithAck('iceservers')).toEqual([{ urls: ['turn:relay.example'], username: 'quazel', credential: 'fixed' }]);
 });
 
 test('what is sent in one meeting cannot be had from another', async () => {

@@ -40,7 +40,7 @@ export function joinMeeting(
     clientid: participant.peer.clientid,
     roster: meeting.roster,
     rtpCapabilities: { codecs: Object.values(codecs) },
-    iceServers: iceServers(),
+    iceServers: iceServers(user),
     producers: [...meeting.participants].flatMap(({ producers }) => [...producers].map(({ id }) => ({ producerId: id }))),
   };
 }

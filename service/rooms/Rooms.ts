@@ -246,7 +246,13 @@ export class Rooms {
       }),
     );
     socket.on('timesync', (answer) => reply(answer, () => Date.now()));
-    socket.on('iceservers', (answer) => reply(answer, () => iceServers()));
+    socket.on('iceservers', (answer) =>
+      reply(answer, () => {
+        const { caller, projectId } = socket.data;
+        caller.project(projectId);
+        return iceServers(caller.user);
+      }),
+    );
     socket.on('qz-ai-mindcove-feedback', (given) =>
       reply(undefined, () => this.service.use(Ratings).take(socket, checkShape(feedback, given))),
     );

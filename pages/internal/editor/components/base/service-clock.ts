@@ -73,16 +73,21 @@ function take(socket: Socket): Promise<Sample | undefined> {
 
 export const QZ_ArtifactClock = new Clock();
 
+/** How long the peer-connection servers hold, in milliseconds: their passwords end some hours later. */
+const holding = 3_600_000;
 let known: readonly IceServer[] = [];
+let knownSince = Number.NEGATIVE_INFINITY;
 
 /** The direct connections between the windows that show an application, as it may use them. */
 export const QZ_ArtifactPeers = {
   iceServers: (): readonly IceServer[] => known,
-  /** The service tells them once. */
+  /** Asks the service for them when that is due. */
   ask(): void {
-    if (known.length === 0)
-      globalThis.qz_main?.rtc?.socket?.emit('iceservers', (servers) => {
-        if (Array.isArray(servers)) known = servers;
-      });
+    if (Date.now() - knownSince < holding) return;
+    globalThis.qz_main?.rtc?.socket?.emit('iceservers', (servers) => {
+      if (!Array.isArray(servers)) return;
+      known = servers;
+      knownSince = Date.now();
+    });
   },
 };
