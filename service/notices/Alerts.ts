@@ -9,11 +9,13 @@ import { type CheckedLog, readLogData } from './check-log.ts';
 /** How many alerts each user keeps, and how many of them are of visitors, who may be many; older ones are deleted. */
 const [mostAlerts, mostOfVisitors] = [200, 50];
 
-/** The oldest go, but those of whoever has most there: nobody can push out what others have told. */
+/** The oldest go, but those of whoever has most there, and of two the one who came first: nobody can push out what others have told. */
 const tooMany = `
   DELETE FROM alerts WHERE rowid IN (
     SELECT rowid FROM alerts
-    WHERE receiver = $receiver AND creator = (SELECT creator FROM alerts WHERE receiver = $receiver GROUP BY creator ORDER BY count(*) DESC LIMIT 1)
+    WHERE receiver = $receiver AND creator = (
+      SELECT creator FROM alerts WHERE receiver = $receiver GROUP BY creator ORDER BY count(*) DESC, min(rowid) LIMIT 1
+    )
     ORDER BY rowid LIMIT (SELECT max(0, count(*) - $mostAlerts) FROM alerts WHERE receiver = $receiver)
   )`;
 const tooManyOfVisitors = `

@@ -156,6 +156,20 @@ test('nobody pushes out of the bell what others have told', async () => {
   expect([messages.length, messages[0], messages.at(-1)]).toEqual([200, 'Noise 249', 'Hello']);
 });
 
+test('of two who have told as much, whoever came first loses the oldest', async () => {
+  const { service, ada, grace, eve } = await start();
+  const alerts = service.inside.use(Alerts);
+  const find = ({ username }: UserRecord) => service.inside.accounts.find(username) as UserRow;
+  const log = (message: string) => ({ logcmd: 'SPACE-RENAMED', logdata: {}, message }) as const;
+  for (let time = 0; time < 100; time++) {
+    alerts.add(find(eve), [ada.username], log(`Eve ${time}`));
+    alerts.add(find(grace), [ada.username], log(`Grace ${time}`));
+  }
+  alerts.addOfVisitor('Guest', [ada.username], log('Hello'));
+  const messages = alerts.list(find(ada)).map(({ logMessage }) => logMessage);
+  expect([messages.length, ...messages.slice(-2)]).toEqual([200, 'Eve 1', 'Grace 0']);
+});
+
 test('the activity calls a page as it is called now, and finds it by that', async () => {
   const { ada, projects } = await start();
   await projects.savePage(ada, { projectid: 'p', eid: 'a', name: 'New page', data: '<component type="Page"></component>' });
