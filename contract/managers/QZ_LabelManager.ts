@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { builtInLabels, type LabelListing, longestLabelName } from '../records/LabelRecord.ts';
 import type { ProjectRecord } from '../records/ProjectRecord.ts';
-import { type Calls, call, id, text, user } from '../shapes.ts';
+import { type Calls, call, count, id, text, user } from '../shapes.ts';
 
 const label = z.object({
   id: id.refine((given) => !Object.hasOwn(builtInLabels, given)),
@@ -14,8 +14,8 @@ const label = z.object({
 /** The labels under which one user gathers projects. Nobody else sees them. */
 export const QZ_LabelManager = {
   list: call({ user }).answers<LabelListing>(),
-  /** The projects under a built-in or an own label, from all places; the last changed first. */
-  listProjects: call({ user }, { labelId: id }).answers<ProjectRecord[]>(),
+  /** The projects under a built-in or an own label, from all places; the last changed first. `start` is how many the window has already. */
+  listProjects: call({ user }, { labelId: id }, { start: count.default(0) }).answers<ProjectRecord[]>(),
   add: call({ label }).answers(),
   /** Changes the name and the projects. */
   update: call({ label }).answers(),

@@ -1,6 +1,9 @@
 /** The longest name of a label, in characters. */
 export const longestLabelName = 100;
 
+/** How many projects one answer has; the next ones come by the next question. */
+export const mostListed = 10_000;
+
 /** The labels that everyone has, each with the field of the listing that counts its projects. */
 export const builtInLabels = {
   all: { name: 'All', counter: 'totalProjectsCount' },

@@ -1,5 +1,5 @@
 import type { NewProject } from '#contract/managers/QZ_ProjectManager.ts';
-import type { BuiltInLabel } from '#contract/records/LabelRecord.ts';
+import { type BuiltInLabel, mostListed } from '#contract/records/LabelRecord.ts';
 import type { OpenProjectRecord, ProjectRecord, Role } from '#contract/records/ProjectRecord.ts';
 import { Refusal } from '../Refusal.ts';
 import { isOpen, type UserRow } from './Accounts.ts';
@@ -72,11 +72,12 @@ export class Projects {
     return this.database.all(sql, { user: user.username, length, search });
   }
 
-  /** Lists projects from all places, or of these ids only; the last changed first. Nobody looks through more, and others may have shared them. */
-  listLabelled(user: UserRow, label: BuiltInLabel, ids?: string[]): ProjectRecord[] {
+  /** Lists projects from all places, or of these ids only; the last changed first. Others may have shared very many: they come in parts. */
+  listLabelled(user: UserRow, label: BuiltInLabel, { ids, start = 0 }: { ids?: string[]; start?: number }): ProjectRecord[] {
     const among = ids ? 'AND id IN (SELECT value FROM json_each($ids))' : '';
-    const newest = `SELECT id FROM projects WHERE id IN (${visible}) AND ${labelled[label]} ${among} ORDER BY updateDate DESC LIMIT 10000`;
-    return this.list(user, newest, { ids: JSON.stringify(ids) });
+    const part = `SELECT id FROM projects WHERE id IN (${visible}) AND ${labelled[label]} ${among}
+      ORDER BY updateDate DESC, id LIMIT ${mostListed} OFFSET $start`;
+    return this.list(user, part, { ids: JSON.stringify(ids), start }, 'updateDate DESC, projects.id');
   }
 
   countLabelled({ username }: UserRow, label: BuiltInLabel): number {

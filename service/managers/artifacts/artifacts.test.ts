@@ -225,7 +225,7 @@ test('who has left, and has a copy of an application, sees no picture that is ad
   artifacts.give('hers', artifacts.page(cid, token, 1) as never);
   await service.upload(ada, 'upload', { project: 'left', uid: 'later' }, 'GIF89a later');
   await service.upload(grace, 'upload', { project: 'hers', uid: 'own' }, 'GIF89a own');
-  const status = async (key: string, picture: string) => {
+  const status = async (key: string | undefined, picture: string) => {
     const address = new URL(`artifact/${cid}/${picture}?t=${token}&r=1&k=${key}`, service.url);
     const [reply] = await once(get(address, { headers: { host: `${sandboxHostOf(cid)}:${address.port}` } }), 'response');
     reply.resume();

@@ -37,11 +37,11 @@ export default {
         ]);
         return { ...(Object.fromEntries(counts) as LabelCounts), labels: listOwn(caller) };
       }),
-      listProjects: signedIn((caller, { labelId }) => {
+      listProjects: signedIn((caller, { labelId, start }) => {
         const { service, user } = caller;
-        if (isBuiltInLabel(labelId)) return service.projects.listLabelled(user, labelId);
+        if (isBuiltInLabel(labelId)) return service.projects.listLabelled(user, labelId, { start });
         const label = listOwn(caller).find(({ id }) => id === labelId);
-        return label ? service.projects.listLabelled(user, 'all', projectIdsOf(label)) : [];
+        return label ? service.projects.listLabelled(user, 'all', { start, ids: projectIdsOf(label) }) : [];
       }),
       add: signedIn(({ service, user }, { label }) => {
         // Putting labels in order dates them ahead, and a new one still comes last.

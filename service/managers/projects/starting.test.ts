@@ -12,6 +12,7 @@ import type { QZ_DashboardTemplateManager } from '#contract/managers/QZ_Dashboar
 import type { QZ_LabelManager } from '#contract/managers/QZ_LabelManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { ImportedProject } from '#contract/project-import.ts';
+import { mostListed } from '#contract/records/LabelRecord.ts';
 import { proofOf } from '#contract/remote-call.ts';
 import { startTestService } from '../../startTestService.ts';
 import { Store } from '../packs/Store.ts';
@@ -141,6 +142,23 @@ test("labels count and list the user's projects of all places, and are nobody el
   expect((await hers.listProjects(grace, 'l')).map(({ id }) => id)).toEqual(['shared']);
   expect(await projects.listDefaultProjects(grace, 0, 10, '', 'shared')).toEqual([]);
   expect((await his.list(ada)).labels).toEqual([]);
+});
+
+test('whoever has more projects under a label than one answer lists gets the rest by the next question', async () => {
+  const linus = await service.signUp('linus@example.com');
+  const { database } = service.inside;
+  const many = `WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < ${mostListed + 3})`;
+  database.run(
+    `INSERT INTO projects (id, company, creator, title, projectType, drawingType, category, powerupId, options, createDate, updateDate)
+     ${many} SELECT 'many' || i, ?, ?, '', 'uidrawing', 'wireframe', '', '', '', 0, i / 100 FROM n`,
+    linus.company,
+    linus.username,
+  );
+  database.run(`INSERT INTO projectMembers (projectid, userid, type) ${many} SELECT 'many' || i, ?, 'Owner' FROM n`, linus.username);
+  const labels = service.manager<QZ_LabelManager>('QZ_LabelManager', linus);
+  const parts = [await labels.listProjects(linus, 'all'), await labels.listProjects(linus, 'all', mostListed)];
+  expect(parts.map(({ length }) => length)).toEqual([mostListed, 3]);
+  expect(new Set(parts.flat().map(({ id }) => id)).size).toBe((await labels.list(linus)).totalProjectsCount);
 });
 
 describe('an import', () => {

@@ -120,6 +120,6 @@ function setMark({ service: { database }, user }: Caller, mark: Mark, { id }: Pr
 function listMarked({ service, user }: Caller, mark: Mark, length?: number): ProjectRecord[] {
   const sql = 'SELECT projectid FROM projectMarks WHERE username = ? AND mark = ? ORDER BY rowid DESC LIMIT ?';
   const ids = service.database.all<{ projectid: string }>(sql, user.username, mark, length ? length * 10 : -1).map((row) => row.projectid);
-  const alive = new Map(service.projects.listLabelled(user, 'all', ids).map((project) => [project.id, project]));
+  const alive = new Map(service.projects.listLabelled(user, 'all', { ids }).map((project) => [project.id, project]));
   return ids.flatMap((id) => alive.get(id) ?? []).slice(0, length);
 }

@@ -7,7 +7,14 @@ import { guidGenerator } from '#common/utils/ids.ts';
 import type { MenuAction } from '#common/widgets/menu.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { confirm } from '#common/widgets/questions.ts';
-import { builtInLabels, type LabelListing, longestLabelName, projectIdsOf, projectsText } from '#contract/records/LabelRecord.ts';
+import {
+  builtInLabels,
+  type LabelListing,
+  longestLabelName,
+  mostListed,
+  projectIdsOf,
+  projectsText,
+} from '#contract/records/LabelRecord.ts';
 import { addUserLog } from '#subjects/account/user-log.ts';
 import { type AnswerForm, openFormDialog } from '#subjects/workspaces/form-dialog.ts';
 import type { AtelionController } from '../AtelionController.ts';
@@ -19,6 +26,10 @@ export class ProjectLabelController {
   /** The projects with the selected label; undefined until they have loaded. */
   projects?: QZ_Project[];
   hasFailed = false;
+  /** More of them come when the list is scrolled to its end. */
+  hasMore = false;
+  /** How many are to show, if there are so many. */
+  private wanted = 0;
   readonly views: LabelViews;
 
   constructor(readonly atelion: AtelionController) {
@@ -50,7 +61,18 @@ export class ProjectLabelController {
     atelion.openLabelId = id;
     this.projects = undefined;
     this.hasFailed = false;
+    this.hasMore = false;
+    this.wanted = 0;
     await this.listLabels();
+  }
+
+  /** Lists the next projects when what holds the list has been scrolled to its end. */
+  async followScroll({ scrollTop, clientHeight, scrollHeight }: Element): Promise<void> {
+    const { projects = [], hasMore, wanted } = this;
+    if (!hasMore || wanted > projects.length || scrollTop + clientHeight < scrollHeight - 200) return;
+    this.wanted = projects.length + 1;
+    await this.listProjectsByLabel();
+    this.atelion.main.redraw();
   }
 
   addProjectToLabel({ id }: QZ_Project, label: QZ_ProjectLabel): Promise<void> | undefined {
@@ -129,9 +151,10 @@ export class ProjectLabelController {
   private async listProjectsByLabel(): Promise<void> {
     const { changes, openLabelId: id } = this.atelion;
     if (!id) return;
-    const answer = await changes.fetch(() => QZ_LabelManager.listProjects(QZ_UserSession.getUser(), id)).catch(() => undefined);
+    const answer = await changes.fetch(() => listProjects(id, this.wanted)).catch(() => undefined);
     if (id !== this.atelion.openLabelId) return;
-    this.projects = answer?.map((project) => new QZ_Project().cast(project)) ?? this.projects;
+    Object.assign(this, answer);
+    this.wanted = this.projects?.length ?? 0;
     this.hasFailed = !this.projects;
   }
 
@@ -156,6 +179,18 @@ export class ProjectLabelController {
     };
     const note = 'Drag projects of any space onto a label to gather them. Only you see your labels.';
     return openFormDialog({ ...form, note, label: 'Name', run });
+  }
+}
+
+/** One that changes meanwhile may come twice. */
+async function listProjects(labelId: string, atLeast: number): Promise<{ projects: QZ_Project[]; hasMore: boolean }> {
+  const found = new Map<string, QZ_Project>();
+  for (let start = 0; ; ) {
+    const part = await QZ_LabelManager.listProjects(QZ_UserSession.getUser(), labelId, start);
+    for (const project of part) found.set(project.id, new QZ_Project().cast(project));
+    start += part.length;
+    const hasMore = part.length === mostListed;
+    if (!hasMore || start >= atLeast) return { projects: [...found.values()], hasMore };
   }
 }
 

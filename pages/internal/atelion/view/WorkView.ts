@@ -62,6 +62,7 @@ export class WorkView {
     const { atelionController: atelion, dashboardController: dashboard } = this.main;
     if (atelion.isAtHome && !atelion.globalSearchText) dashboard.gallery?.followScroll(event);
     if (atelion.showsPersonas && !atelion.globalSearchText) atelion.personas?.shelves.followScroll(event);
+    if (atelion.openLabelId && !atelion.globalSearchText) void atelion.projectLabels?.followScroll(well);
     if (well.scrollTop > 116) atelion.coverController.cancelCoverartReposition();
     if (this.isScrolled !== well.scrollTop > 200) this.main.redraw();
     this.isScrolled = well.scrollTop > 200;
