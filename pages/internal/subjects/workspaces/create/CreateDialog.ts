@@ -272,7 +272,7 @@ export class CreateDialog {
       this.blankSearch = text;
     };
     const filter = (type: string) => this.change(() => (listing ? listing.filter(type) : show(type, '')));
-    const search = (text: string) => this.change(() => (listing ? listing.search(text) : show('all', text)));
+    const search = (text: string) => this.change(() => (listing ? listing.search(text) : show(this.blankType, text)));
     const categories = listing
       ? dropDown<string>('Category', { value: listing.category, write: filter }, categoriesOf([...listing.seen.values()]))
       : choice<string>('Type', { value: this.blankType, write: filter }, blankTypes);

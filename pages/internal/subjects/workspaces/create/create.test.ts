@@ -4,6 +4,7 @@ import { fakeService } from '#editor/testing/fake-service.ts';
 import { PagedListing } from '../PagedListing.ts';
 import { makeProject } from './create-project.ts';
 import { DerezCreateController } from './DerezCreateController.ts';
+import { GalleryListing, KitListing, PowerupListing, StartTemplateListing } from './listings.ts';
 import { blankStarts, blankWireframe, findStarts, templateStart } from './starts.ts';
 
 const spaces = [
@@ -29,9 +30,37 @@ test.each([
 
 test.each([
   ['mobile', '  ', ['Wireframe', 'Phone', 'Tablet']],
-  ['mobile', ' SITE ', ['Website', 'Sitemap']],
+  ['desktop', ' SITE ', ['Website', 'Sitemap']],
+  ['mobile', 'site', []],
 ])('the category %s with the search "%s" shows %s', (type, text, names) => {
   expect(findStarts(blankStarts, type, text).map(({ name }) => name)).toEqual(names);
+});
+
+const redraw = () => {};
+test.each([
+  { what: 'UI kits', listing: new KitListing(redraw), during: 'all', after: 'b' },
+  { what: 'templates', listing: new StartTemplateListing('new', redraw), during: 'all', after: 'all' },
+  { what: 'power-ups', listing: new PowerupListing(redraw), during: 'b', after: 'b' },
+  { what: 'the gallery', listing: new GalleryListing(redraw), during: 'b', after: 'b' },
+])('with a category picked, a search of $what looks in "$during", and its end shows "$after"', async ({ listing, during, after }) => {
+  const rows = ['a', 'b'].map((type) => ({ id: type, packId: type, name: `Shop ${type}`, type, catType: type, category: type }));
+  const ofCategory = (category: string) => rows.filter(({ type }) => category === 'all' || type === category);
+  fakeService({
+    clearSession: () => {},
+    listAllPowerups: () => rows,
+    getTemplatesByOrder: ofCategory,
+    listTemplates: (_user: never, _session: never, { category }: { category: string }) => ofCategory(category),
+  });
+  const expectShown = (category: string) =>
+    expect
+      .poll(() => [listing.category, listing.items.map(({ id }) => id).join()])
+      .toEqual([category, category === 'all' ? 'a,b' : category]);
+  listing.filter('b');
+  await expectShown('b');
+  listing.search('shop', 0);
+  await expectShown(during);
+  listing.search('', 0);
+  await expectShown(after);
 });
 
 test.each([

@@ -9,16 +9,11 @@ const pageSize = 30;
 
 type Page = { items: Start[]; isLast: boolean };
 
-/** A search looks in all categories, and the pick of a category ends the search. */
+/** A search looks in the picked category; to pick another one ends it. */
 export abstract class StartListing extends PagedListing<Start> {
   category = 'all';
   /** Whatever it has listed so far, by id: the categories on offer are theirs. */
   readonly seen = new Map<string, Start>();
-
-  override search(typed: string, pause?: number): void {
-    if (typed.trim() !== this.searchText) this.category = 'all';
-    super.search(typed, pause);
-  }
 
   filter(category: string): void {
     this.category = category;
@@ -35,13 +30,18 @@ export abstract class StartListing extends PagedListing<Start> {
   protected abstract fetchStarts(): Promise<Page>;
 }
 
-/** The templates of one editor: the order "ideamode" lists those of boards. */
+/** The templates of one editor: the order "ideamode" lists those of boards. Each search picks all categories. */
 export class StartTemplateListing extends StartListing {
   constructor(
     private readonly order: string,
     redraw: () => void,
   ) {
     super(redraw);
+  }
+
+  override search(typed: string, pause?: number): void {
+    if (typed.trim() !== this.searchText) this.category = 'all';
+    super.search(typed, pause);
   }
 
   protected async fetchStarts(): Promise<Page> {
@@ -62,12 +62,19 @@ export class SiteMapListing extends StartListing {
   }
 }
 
-/** The UI kits, which are fetched once and filtered here. */
+/** The UI kits, which are fetched once and filtered here. A search looks at all of them; after it the picked category shows again. */
 export class KitListing extends StartListing {
   private kits?: Start[];
+  private picked = 'all';
 
   override search(typed: string): void {
+    this.category = typed.trim() ? 'all' : this.picked;
     super.search(typed, 0);
+  }
+
+  override filter(category: string): void {
+    this.picked = category;
+    super.filter(category);
   }
 
   protected async fetchStarts(): Promise<Page> {

@@ -97,11 +97,10 @@ export const blankStarts: readonly Start[] = [
   },
 ];
 
-/** A search looks in all categories. */
+/** Those of a type that have the text. */
 export function findStarts(starts: readonly Start[], type: string, text: string): Start[] {
-  const term = text.trim();
-  if (term) return starts.filter(({ name, description = '' }) => matchesSearch(`${name} ${description}`, term));
-  return starts.filter((start) => type === 'all' || start.type.includes(type));
+  const found = (start: Start) => text.trim() === '' || matchesSearch(`${start.name} ${start.description ?? ''}`, text);
+  return starts.filter((start) => (type === 'all' || start.type.includes(type)) && found(start));
 }
 
 type Stored = Pick<StoreItemRecord, 'id' | 'name' | 'description' | 'type' | 'modeType' | 'thumbnailURL' | 'imageURL'>;
