@@ -2,11 +2,15 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { Shell } from '../shell/shell.ts';
+import { isOwnProgram } from './is-own-program.ts';
 
-/** Lets other programs of this machine draw on an open board. Their protocol loads with the first request. */
+/** Lets other programs of the user draw on an open board. Their protocol loads with the first request. */
 export function startAgents(shell: Shell, port: number): Server {
-  const server = createServer((request, response) => {
-    answerLocalRequest(request, response, async (given) => (await import('./endpoint.ts')).answerAgent(shell, given)).catch((error) => {
+  const answer = async (given: Request) => (await import('./endpoint.ts')).answerAgent(shell, given);
+  const server = createServer(async (request, response) => {
+    if (!(await isOwnProgram(request.socket)))
+      return void response.writeHead(403).end('Only programs of the user who has Quazel open draw here.');
+    answerLocalRequest(request, response, answer).catch((error) => {
       console.error('[MCP]', error);
       if (!response.headersSent) response.writeHead(500);
       response.end();
