@@ -160,8 +160,11 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   prepare?(): void;
   /** Whether a property says nothing now, and is not stored: it is read as its first value. */
   leavesOut?(name: string): boolean;
-  /** An edit has assigned these properties: it changes what follows from them, in the same step. */
-  followEdit?(changed: ReadonlySet<string>): void;
+  /**
+   * An edit has assigned these properties: it changes what follows from them, in the same step. `before` has their values until then, unless
+   * somebody else has made the edit.
+   */
+  followEdit?(changed: ReadonlySet<string>, before?: Readonly<Record<string, unknown>>): void;
   /** Others have written in it, and an undo or redo has given it the size that it had before: what follows from that. */
   followReplay?(): void;
   /** What an act, such as a vote, makes of one of its merged texts; nothing when it is none for this text. */

@@ -6,10 +6,15 @@ import type { QZ_UndoDAO } from './QZ_UndoDAO.ts';
 /** Several entries that are undone and redone as one step. */
 export class QZ_MetaUndo implements QZ_UndoDAO {
   constructor(
-    readonly metaObj: readonly QZ_UndoDAO[],
+    public metaObj: readonly QZ_UndoDAO[],
     /** An undo or redo leaves the touched components selected. */
     public reselectMeta = false,
   ) {}
+
+  /** Takes in what a step could do only later. It stays the step that others know. */
+  add(entry: QZ_UndoDAO): void {
+    this.metaObj = [...this.metaObj, entry];
+  }
 
   undoChange(): void {
     for (const entry of this.metaObj.toReversed()) entry.undoChange();

@@ -10,13 +10,13 @@ import type { QZ_UndoDAO } from './QZ_UndoDAO.ts';
 
 /** Lets the components that these entries have changed change what follows from that, as a part of the same step. */
 export function followEdit(entries: readonly QZ_UndoDAO[]): void {
-  const changes = new Map<QZ_Component, Set<string>>();
+  const changes = new Map<QZ_Component, Record<string, unknown>>();
   for (const entry of entries) {
     if (!(entry instanceof QZ_PropUndo) || isGroup(entry.obj) || !entry.obj.followEdit) continue;
-    changes.set(entry.obj, (changes.get(entry.obj) ?? new Set<string>()).add(entry.name));
+    changes.set(entry.obj, { [entry.name]: entry.val, ...changes.get(entry.obj) });
   }
   // A component that this step has removed is left alone: a change to it now could not be undone.
-  for (const [component, names] of changes) if (component.onPage) component.followEdit?.(names);
+  for (const [component, before] of changes) if (component.onPage) component.followEdit?.(new Set(Object.keys(before)), before);
 }
 
 /** Updates components after an undo: they may hold more than at that time, as others have added to them since. */

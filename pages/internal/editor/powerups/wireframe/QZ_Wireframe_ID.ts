@@ -3,7 +3,7 @@ import type { Answered } from '#contract/ai/answers.ts';
 import type { LibraryTaker } from '../../features/images/placing.ts';
 import './wireframe.css';
 import { html, nothing } from 'lit';
-import { defaultFont, fontFamilyOf } from '#common/fonts/local-fonts.ts';
+import { defaultFont, type FontChoice, fontFamilyOf } from '#common/fonts/local-fonts.ts';
 import { lastingAddress } from '#common/media/picture-address.ts';
 import type { QZ_Image } from '#common/records/QZ_Image.ts';
 import type { Box, Point } from '#common/utils/geometry.ts';
@@ -47,18 +47,17 @@ import { screenChooser } from './chooser.ts';
 import { DEVICE_LABELS, getSizeModeAfterSwitch } from './devices.ts';
 import type { Added } from './document/adding.ts';
 import { wireframeChanges } from './document/changes.ts';
-import { grownByFont } from './document/late-fonts.ts';
 import { withDefaultProps } from './document/merging.ts';
 import { screenGround, type WireframeScreen } from './document/screen.ts';
 import { deviceKey, device as deviceNamed, deviceOr, inset, type SizeMode, sizeMode } from './drawing/devices.ts';
 import { storedForm } from './drawing/stored.ts';
-import { onMetrics } from './drawing/words/measure.ts';
 import { readPageForm } from './import/page-form.ts';
 import { arrangedScreen, arrangeScreen } from './layout/arrange.ts';
 import { chooserSize, grownBy, keepFrame, needsLayout, type Setting } from './layout/frame-size.ts';
 import { relayout } from './layout/relayout.ts';
 import { type LookRiders, lookChanges } from './look.ts';
 import { ScreenCanvas } from './ScreenCanvas.ts';
+import { WordHeights } from './WordHeights.ts';
 
 export { QZ_Wireframe_IDQuickSettings, QZ_Wireframe_IDSettings } from './panels.ts';
 
@@ -85,6 +84,8 @@ const wireframe = {
   esize: { width: chooserSize.w, height: chooserSize.h + TITLEBAR },
 };
 
+const wireFontOf = (choice: FontChoice): string => (choice.fontType === defaultFont ? '' : fontFamilyOf(choice));
+
 /** One screen of an application, in its device. */
 export class QZ_Wireframe_ID
   extends withProperties(Drawing<Wireframe, typeof wireframeChanges, WireframeScreen>, wireframe)
@@ -101,6 +102,7 @@ export class QZ_Wireframe_ID
     (until) => this.wait(until),
     () => this.redraw(),
   );
+  private readonly heights = new WordHeights(this);
   private opening: Promise<void> | undefined;
   private shown: AbortController | undefined;
   /** The tab of the library panel that showed last. */
@@ -167,12 +169,19 @@ export class QZ_Wireframe_ID
   }
 
   get wireLook(): LookSpec {
-    return { theme: this.wireTheme, mode: this.wireMode, accent: this.wireAccent, font: this.getWireFont() };
+    return this.lookWith({});
+  }
+
+  /** The look that the frame has with other values of its properties. */
+  lookWith(values: Readonly<Record<string, unknown>>): LookSpec {
+    const { wireTheme, wireMode, wireAccent, fontType, isGoogleFontUsed } = this;
+    const look = { wireTheme, wireMode, wireAccent, fontType, isGoogleFontUsed, ...values };
+    return { theme: look.wireTheme, mode: look.wireMode, accent: look.wireAccent, font: wireFontOf(look) };
   }
 
   /** Empty for the theme's own. */
   getWireFont(): string {
-    return this.fontType === defaultFont ? '' : fontFamilyOf(this);
+    return wireFontOf(this);
   }
 
   getSizeMode(): SizeMode {
@@ -512,19 +521,13 @@ export class QZ_Wireframe_ID
   override enter(layer: HTMLElement): void {
     this.shown = new AbortController();
     this.canvas.followFonts(this.shown.signal);
-    onMetrics((family) => this.growForFont(family), this.shown.signal);
+    this.heights.start(this.shown.signal);
     super.enter(layer);
   }
 
-  /** Words in a font that was late may need another line. That is no step to undo. */
-  private growForFont(family: string): void {
-    const { document, isReadonly, isBlank, onPage: page } = this;
-    if (!document || isReadonly || isBlank) return;
-    const heights = grownByFont(this.arranged(document), family);
-    if (Object.keys(heights).length === 0) return;
-    const last = page?.undo.at(-1);
-    this.change('growwidgets', { heights });
-    if (page?.undo.at(-1) !== last) QZ_ChangeManager.delLastUndo();
+  override followEdit(changed: ReadonlySet<string>, before: Readonly<Record<string, unknown>> = {}): void {
+    this.heights.followLook(changed, before);
+    super.followEdit(changed);
   }
 
   override leaveLayer(): void {

@@ -463,15 +463,59 @@ test('what is moved lines up with what lies in a card, but not with what moves a
   expect(height()).toBe(10);
 });
 
+/** Measures fonts whose letters all have these widths, in ems. */
+function measured(fonts: Readonly<Record<string, number>>): void {
+  for (const [family, width] of Object.entries(fonts)) {
+    onTestFinished(() => void METRICS.delete(family));
+    setMetrics(family, Object.fromEntries(Array.from({ length: 95 }, (_, at) => [32 + at, width])));
+  }
+}
+
 test('a paragraph grows for the line that its late font needs, and one that was cut by hand stays', async () => {
   const props = { text: 'Wide words need one more line as soon as one knows how wide they are' };
   const text = (id: string, y: number, h: number) => node(id, 16, y, { type: 'text', w: 200, h, props, style: { font: 'Wide Sans' } });
   const { editor, powerUp } = await open(phone(text('whole', 80, 80), text('cut', 400, 20)));
   const heights = () => powerUp.document?.nodes.map(({ h }) => h);
   powerUp.wireTheme = 'hifi';
-  setMetrics('Wide Sans', Object.fromEntries(Array.from({ length: 95 }, (_, at) => [32 + at, 1.2])));
-  onTestFinished(() => void METRICS.delete('Wide Sans'));
+  measured({ 'Wide Sans': 1.2 });
   expect(heights()).toEqual([expect.any(Number), 20]);
   expect(heights()?.[0]).toBeGreaterThan(80);
   expect(editor.page?.undo).toEqual([]);
+});
+
+test('another font of a frame fits its texts, whether it is there or comes later, and one undo takes all of that back', async () => {
+  const props = { text: 'Wide words need more lines than narrow ones have' };
+  const text = (id: string, y: number, rest: object) => node(id, 16, y, { type: 'text', w: 200, props, ...rest });
+  const { editor, powerUp } = await open(
+    phone(text('whole', 80, { h: 40 }), text('cut', 400, { h: 20 }), text('set', 500, { h: 41, fixH: true })),
+  );
+  measured({ 'Narrow Sans': 0.4 });
+  const choose = (fontType: string) => {
+    QZ_ChangeManager.edit([powerUp], () => Object.assign(powerUp, { fontType, isGoogleFontUsed: true }));
+    return heights();
+  };
+  const heights = () => powerUp.document?.nodes.map(({ h }) => h);
+  const [narrow] = [choose('Narrow Sans')];
+  expect(narrow).toEqual([expect.any(Number), 20, 41]);
+
+  choose('Wide Sans');
+  measured({ 'Wide Sans': 1.2 });
+  const wide = heights();
+  expect(wide).toEqual([expect.any(Number), 20, 41]);
+  expect(wide?.[0]).toBeGreaterThan(narrow?.[0] ?? 0);
+  expect(editor.page?.undo).toHaveLength(2);
+  QZ_ChangeManager.execUndo();
+  expect([powerUp.fontType, heights()]).toEqual(['Narrow Sans', narrow]);
+  QZ_ChangeManager.execRedo();
+  expect([powerUp.fontType, heights()]).toEqual(['Wide Sans', wide]);
+  expect([choose('Narrow Sans'), choose('Wide Sans')]).toEqual([narrow, wide]);
+});
+
+test('the texts of a frame are fitted to another font where it was chosen, and by nobody else', async () => {
+  const props = { text: 'Wide words need more lines than narrow ones have' };
+  const { powerUp } = await open(phone(node('a', 16, 80, { type: 'text', w: 200, h: 80, props })));
+  powerUp.e2xml.setProperty('isGoogleFontUsed', true);
+  powerUp.e2xml.setProperty('fontType', 'Wide Sans');
+  measured({ 'Wide Sans': 1.2 });
+  expect(powerUp.document?.nodes[0]?.h).toBe(80);
 });

@@ -8,6 +8,7 @@ import { amend } from './amending.ts';
 import { isWidgetLocked } from './blocks.ts';
 import { isStack } from './containers.ts';
 import { cropChanges } from './cropping.ts';
+import type { Heights } from './late-fonts.ts';
 import { widgetLayerChanges } from './layers.ts';
 import type { WireframeScreen } from './screen.ts';
 import { followLayout, stackChanges } from './stacking.ts';
@@ -49,9 +50,9 @@ export const wireframeChanges = {
     for (const node of nodes.filter(({ id }) => ids.includes(id))) followLayout(nodes, node, stacks.has(node));
   },
 
-  /** Gives widgets the heights that their words need; none becomes lower. */
-  growwidgets({ nodes }: WireframeScreen, { heights }: { heights: Readonly<Record<string, number>> }): void {
-    for (const node of nodes) node.h = Math.max(node.h, heights[node.id] ?? 0);
+  /** Gives widgets the heights that their words need in another font. */
+  setheights({ nodes }: WireframeScreen, { heights }: { heights: Heights }): void {
+    for (const node of nodes) node.h = heights[node.id] ?? node.h;
   },
 
   setfollowing({ nodes }: WireframeScreen, { ids, how }: { ids: readonly string[]; how: FollowingFields }): void {
