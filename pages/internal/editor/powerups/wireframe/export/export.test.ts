@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { PAINT_TAG, type PaintObject } from '#contract/paint-object.ts';
 import { fetchPictures } from '../../base/fetch-pictures.ts';
+import { fontFields } from '../drawing/looks/themes.ts';
 import { WIDGETS } from '../drawing/registry.ts';
 import { paintInt, parseColor } from './colors.ts';
 import { type ExportOptions, layers, type WidgetLayer } from './layers.ts';
@@ -34,8 +35,10 @@ test.each<[string, unknown, unknown]>([
   ],
   [
     'families',
-    ["'Work Sans', -apple-system, sans-serif", 'system-ui, sans-serif'].map((font) => familyOf({ font })),
-    ['Work Sans', 'Inter'],
+    ["'Work Sans', -apple-system, sans-serif", 'system-ui, sans-serif', fontFields("Ada's, bold.ttf").font].map((font) =>
+      familyOf({ font }),
+    ),
+    ['Work Sans', 'Inter', "Ada's, bold.ttf"],
   ],
 ])('%s', (_, made, expected) => expect(made).toEqual(expected));
 

@@ -23,6 +23,8 @@ const generic = ['-apple-system', 'system-ui', 'blinkmacsystemfont', 'sans-serif
 
 /** The first real name in a list of families. Our own variable fonts have the names of the usual ones. */
 export function familyOf({ font = '' }: { readonly font?: string | undefined }): string {
-  const names = font.split(',').map((name) => name.replace(/["']/g, '').trim());
+  const names = Array.from(font.matchAll(/'((?:\\'|[^'])*)'|"([^"]*)"|([^\s,][^,]*)/g), ([, ...forms]) =>
+    (forms.find(Boolean) ?? '').replaceAll(String.raw`\'`, "'").trim(),
+  );
   return (names.find((name) => name && !generic.includes(name.toLowerCase())) ?? 'Inter').replace(/ Variable$/, '');
 }

@@ -19,6 +19,9 @@ test.each([
   ['accent', 'linear-gradient(to right, #FF0000, #00ff00)', 'linear-gradient(90deg, #ff0000, #00ff00)'],
   ['text', ' #ABC ', '#abc'],
   ['font', "Arial'; x", undefined],
+  ['font', "Ada's Hand-Writing (2), bold.v1.woff2", "Ada's Hand-Writing (2), bold.v1.woff2"],
+  ['font', '";}*{display:none}.ttf', undefined],
+  ['font', String.raw`x\', url(x).ttf`, undefined],
   ['toString', '#fff', undefined],
 ])('the style %s takes %j as %j', (key, value, expected) => expect(styleValue(key, value)).toBe(expected));
 

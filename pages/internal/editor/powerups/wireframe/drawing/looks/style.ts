@@ -63,8 +63,11 @@ export type ColorKey = (typeof COLOR_KEYS)[number];
 export type NodeStyle = { readonly [Key in StyleKey]?: ValueOf<(typeof STYLE)[Key]['kind']> };
 type ValueOf<Kind> = Kind extends 'number' ? number : Kind extends 'boolean' ? true : string;
 
-/** The name of a family, as the directory of web fonts has it. */
-export const isFontName = (name: string): boolean => /^\s*[\p{L}\d][\p{L}\d ]{1,39}\s*$/u.test(name);
+/** The name of a family, as the directory of web fonts has it, or that of a font file, which is the family of an uploaded font. */
+export const isFontName = (name: string): boolean => /^\s*[\p{L}\d][\p{L}\d ]{1,39}\s*$/u.test(name) || isFontFile(name);
+
+/** Nothing in it ends the quotes of a style sheet, or is markup. */
+const isFontFile = (name: string): boolean => /^[^\p{C}\p{Zl}\p{Zp}"\\<>{};]{1,250}\.(ttf|otf|ttc|woff2?)$/iu.test(name);
 
 /** A value as it is stored; undefined for one that the field does not take. */
 export function styleValue(key: string, value: unknown): string | number | true | undefined {

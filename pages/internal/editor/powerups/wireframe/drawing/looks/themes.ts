@@ -128,6 +128,6 @@ export function themeFor(spec?: WireframeLook, { blocks = false, edit = false }:
 
 /** The system's own font stands in until this one has arrived, and for the signs that it lacks. */
 export const fontFields = (family: string): Pick<WireframeTheme, 'font' | 'metricFont'> => ({
-  font: `'${family}', ${/\b(mono|courier|consolas|menlo)\b/i.test(family) ? 'monospace' : 'system-ui, sans-serif'}`,
+  font: `'${family.replaceAll("'", String.raw`\'`)}', ${/\b(mono|courier|consolas|menlo)\b/i.test(family) ? 'monospace' : 'system-ui, sans-serif'}`,
   metricFont: family,
 });
