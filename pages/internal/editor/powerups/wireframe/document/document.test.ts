@@ -1,7 +1,11 @@
 import { expect, test } from 'vitest';
 import type { WireframeNode } from '#contract/powerups/wireframe.ts';
+import { drawWidget } from '../drawing/drawn.ts';
+import { THEMES, look as themeOf } from '../drawing/looks/themes.ts';
+import { WIDGETS } from '../drawing/registry.ts';
 import { wireframeChanges } from './changes.ts';
 import { pinAxis } from './pins.ts';
+import { neededHeight } from './refit.ts';
 import type { WireframeScreen } from './screen.ts';
 
 const look = { theme: 'outline', mode: 'light', accent: '', font: '' } as const;
@@ -184,4 +188,20 @@ test('what lies on a card among the selected is put into it, and the others are 
   expect(wireframeChanges.putinside(page, { ids: ['a', 'x'] })).toBeUndefined();
   expect(wireframeChanges.putinside(page, { ids: ['b', 'x', 'a', 'c'] })).toEqual({ id: 'c', left: 1 });
   expect([order(page), at(page, 'a')]).toEqual(['cabx', node('a', { x: 9, y: 9, parent: 'c' })]);
+});
+
+test.each(Object.keys(THEMES))('what is as high as its words need shows all of them in the theme %s', (theme) => {
+  const said = 'Reserve a table for your evening, and tell us what you would like to eat';
+  const cut = [...WIDGETS].flatMap(([type, { w, h, fit, props }]) => {
+    const key = ['text', 'quote'].find((name) => name in props);
+    if (!fit || !key) return [];
+    return [w, w + 13, w + 26, w + 39, w + 52]
+      .filter((wide) => {
+        const node = { id: type, type, x: 0, y: 0, w: wide, h, props: { [key]: said } };
+        const { notes } = drawWidget({ ...node, h: neededHeight(node, theme) }, themeOf(theme));
+        return JSON.stringify(notes).includes('…');
+      })
+      .map((wide) => `${type} ${wide}`);
+  });
+  expect(cut).toEqual([]);
 });

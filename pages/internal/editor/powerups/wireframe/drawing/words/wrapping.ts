@@ -16,9 +16,9 @@ export function richWrap(markup: string, size: number, maxW: number, theme?: Mea
 
 const inBold = (run: StyledRun): StyledRun => ({ ...run, b: true });
 
-/** How high a paragraph is when all of it shows. */
-export const paragraphH = (markup: string, size: number, maxW: number, theme?: Measured, isBold?: boolean): number =>
-  richWrap(markup, size, maxW, theme, false, isBold).length * lineH(size, theme);
+/** How high a paragraph is when all of it shows. A heading is bold, and in capitals where the theme has them. */
+export const paragraphH = (markup: string, size: number, maxW: number, theme?: Measured, isHeading?: boolean): number =>
+  richWrap(markup, size, maxW, theme, isHeading, isHeading).length * lineH(size, theme);
 
 /** Cuts a line to the room that there is for it, and ends it with "…" in any case. */
 export function richFit(
