@@ -487,7 +487,7 @@ test('another font of a frame fits its texts, whether it is there or comes later
   const props = { text: 'Wide words need more lines than narrow ones have' };
   const text = (id: string, y: number, rest: object) => node(id, 16, y, { type: 'text', w: 200, props, ...rest });
   const { editor, powerUp } = await open(
-    phone(text('whole', 80, { h: 40 }), text('cut', 400, { h: 20 }), text('set', 500, { h: 41, fixH: true })),
+    phone(text('whole', 80, { h: 40 }), text('cut', 400, { h: 20 }), text('set', 500, { h: 41, fixH: true }), text('high', 600, { h: 90 })),
   );
   measured({ 'Narrow Sans': 0.4 });
   const choose = (fontType: string) => {
@@ -496,19 +496,19 @@ test('another font of a frame fits its texts, whether it is there or comes later
   };
   const heights = () => powerUp.document?.nodes.map(({ h }) => h);
   const [narrow] = [choose('Narrow Sans')];
-  expect(narrow).toEqual([expect.any(Number), 20, 41]);
+  expect(narrow).toEqual([expect.any(Number), 20, 41, 90]);
 
   choose('Wide Sans');
   measured({ 'Wide Sans': 1.2 });
   const wide = heights();
-  expect(wide).toEqual([expect.any(Number), 20, 41]);
+  expect(wide).toEqual([wide?.[0], 20, 41, wide?.[0]]);
   expect(wide?.[0]).toBeGreaterThan(narrow?.[0] ?? 0);
   expect(editor.page?.undo).toHaveLength(2);
   QZ_ChangeManager.execUndo();
   expect([powerUp.fontType, heights()]).toEqual(['Narrow Sans', narrow]);
   QZ_ChangeManager.execRedo();
   expect([powerUp.fontType, heights()]).toEqual(['Wide Sans', wide]);
-  expect([choose('Narrow Sans'), choose('Wide Sans')]).toEqual([narrow, wide]);
+  expect([choose('Narrow Sans'), choose('Wide Sans')]).toEqual([narrow?.with(3, narrow[0] ?? 0), wide]);
 });
 
 test('the texts of a frame are fitted to another font where it was chosen, and by nobody else', async () => {

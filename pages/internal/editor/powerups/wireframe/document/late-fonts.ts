@@ -5,7 +5,7 @@ import { drawnProps } from '../drawing/registry.ts';
 import type { Measured } from '../drawing/words/measure.ts';
 import type { WireframeNodes } from './blocks.ts';
 import { isStack } from './containers.ts';
-import { heightAfter, neededHeight } from './refit.ts';
+import { neededHeight } from './refit.ts';
 import type { WireframeScreen } from './screen.ts';
 
 /** Heights of widgets by their ids. */
@@ -18,13 +18,14 @@ function fitted(nodes: WireframeNodes): WireframeNode[] {
 }
 
 /**
- * The heights that widgets get when the look of their screen changes, with some fields of the new one `measured` otherwise. One that was too
- * small for its words stays so.
+ * The heights that widgets get when the look of their screen changes, with some fields of the new one `measured` otherwise. One as high as its
+ * words follows them. One that somebody has made higher only grows, and one that was too small for its words stays so.
  */
 export function heightsInLook(nodes: WireframeNodes, before: LookSpec, now: LookSpec, measured?: Measured): Heights {
   const heights = fitted(nodes).flatMap((node) => {
     const [then, need] = [neededHeight(node, before), neededHeight(node, now, measured)];
-    return then > 0 && need > 0 && need !== then && node.h >= then ? [[node.id, heightAfter(node.h, then, need)] as const] : [];
+    if (then === 0 || need === 0 || need === then || node.h < then) return [];
+    return [[node.id, node.h < then + 1 ? need : Math.max(node.h, need)] as const];
   });
   return Object.fromEntries(heights);
 }

@@ -19,14 +19,11 @@ export function neededHeight(node: WireframeNode, look: WireframeLook, measured?
   }
 }
 
-/** The height of a widget whose words needed another one before. Spare room takes growth first, and stays when words go. */
-export const heightAfter = (height: number, then: number, need: number): number =>
-  Math.max(GRID, Math.ceil(need > then ? Math.max(height, need) : Math.max(height + need - then, Math.min(height, need))));
-
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
 
 /**
- * Gives a widget the size that its new props or its new type ask for. One in a stack gets its height there.
+ * Gives a widget the size that its new props or its new type ask for. Spare room takes growth first, and stays when words go. One in a
+ * stack gets its height there.
  */
 export function refit(node: WireframeNode, before: Pick<WireframeNode, 'props' | 'style'>, look: WireframeLook, isInStack: boolean): void {
   const widget = WIDGETS.get(node.type);
@@ -38,7 +35,9 @@ export function refit(node: WireframeNode, before: Pick<WireframeNode, 'props' |
   if (widget.fit && !isInStack && (hasChanged('refit') || isRestyled)) {
     const [then, need] = [neededHeight({ ...node, ...before }, look), neededHeight(node, look)];
     if (then > 0 && need > 0) {
-      node.h = heightAfter(node.h, then, need);
+      // One that was cut by hand does not lose what it still shows.
+      const fewer = Math.max(node.h + need - then, Math.min(node.h, need));
+      node.h = Math.max(GRID, Math.ceil(need > then ? Math.max(node.h, need) : fewer));
       return;
     }
   }
