@@ -232,7 +232,7 @@ testForTeams('a full pack, and a project full of symbols, take what makes them s
   await packsOf(ada).createPack(ada, { id: 'full___DBPACK', name: 'Full', clientid: ada.company });
   const save = (pack: string, id: string, length: number) =>
     packsOf(ada).saveComponent(ada, pack, { id, name: 'Header', data: 'a'.repeat(length) });
-  const full = { symbols: 'This project has no room for more symbols', full___DBPACK: 'This pack has no room for more' };
+  const full = { symbols: 'The symbols of this project have no more room', full___DBPACK: 'This pack has no more room' };
   for (const pack of Object.keys(full)) await save(pack, 'header', 100);
   // What the others hold.
   const packs = service.inside.use(Packs);

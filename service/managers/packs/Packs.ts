@@ -38,8 +38,8 @@ export interface ComponentRow {
 
 /** In bytes: on a service of many nobody would get an answer while a longer one is listed. */
 const largestPack = 2 ** 27;
-const tooManyComponents = 'This pack has no room for more on this service. Go on in another one.';
-const tooManySymbols = 'This project has no room for more symbols on this service. Delete some, or go on in another project.';
+const tooManyComponents = 'This pack has no more room on this service. Go on in another one.';
+const tooManySymbols = 'The symbols of this project have no more room on this service. Delete some, or go on in another project.';
 
 /** The path of a pack's icon. */
 export const packIconPath = (id: string): string => `app/lattico/uipack/${id}/preview/thumb/${id}.png`;
