@@ -3,20 +3,23 @@ import { QZ_MetaUndo } from '#editor/model/undo/QZ_MetaUndo.ts';
 import { QZ_PropUndo } from '#editor/model/undo/QZ_PropUndo.ts';
 import type { QZ_UndoDAO } from '#editor/model/undo/QZ_UndoDAO.ts';
 import type { WireframeNodes } from './document/blocks.ts';
-import { grownByFont, type Heights, heightsInLook } from './document/late-fonts.ts';
+import { grownByFont } from './document/late-fonts.ts';
+import type { WireframeScreen } from './document/screen.ts';
+import { deviceOr } from './drawing/devices.ts';
 import { look } from './drawing/looks/themes.ts';
 import { METRICS, onMetrics } from './drawing/words/measure.ts';
+import { type Places, placesInLook } from './layout/new-letters.ts';
 import type { QZ_Wireframe_ID } from './QZ_Wireframe_ID.ts';
 
 /** The properties of a frame that say in which letters its words are drawn. */
 const ofLetters = ['fontType', 'isGoogleFontUsed', 'wireTheme'];
 
-/** Keeps the widgets of a frame as high as their words need in the font of the frame. */
+/** Gives the widgets of a frame the room that their words need in its font. */
 export class WordHeights {
   /** The font for whose letters this window makes room. What a co-editor chooses is fitted there, and once. */
   private family = '';
-  /** The screen before it got a font whose letters had not come yet: until then its heights are a guess. */
-  private guessed: { readonly nodes: WireframeNodes; readonly look: LookSpec } | undefined;
+  /** The screen before it got a font whose letters had not come yet, and the places that were guessed for these. */
+  private guessed: { readonly screen: WireframeScreen; readonly look: LookSpec; readonly places: Places } | undefined;
 
   constructor(private readonly frame: QZ_Wireframe_ID) {}
 
@@ -33,10 +36,12 @@ export class WordHeights {
     this.family = this.present;
     this.guessed = undefined;
     if (!frame.document || changed.has('wireframeData')) return;
-    const { nodes } = frame.document;
     const former = frame.lookWith(before);
-    if (!METRICS.has(this.family)) this.guessed = { nodes, look: former };
-    this.store(heightsInLook(nodes, former, frame.wireLook));
+    const arranged = frame.arranged(frame.document);
+    const screen = frame.getSizeMode() === 'scroll' ? { ...arranged, size: arranged.frame ?? deviceOr(arranged.device) } : arranged;
+    const places = placesInLook(screen, former);
+    if (!METRICS.has(this.family)) this.guessed = { screen, look: former, places };
+    this.store(places);
   }
 
   private get present(): string {
@@ -61,17 +66,19 @@ export class WordHeights {
     if (family === this.present) this.join(undo, added);
   }
 
-  /** The heights that the font would have given at once, where nobody has changed the guessed ones. */
-  private corrected({ nodes, look: former }: NonNullable<typeof this.guessed>, present: WireframeNodes): Heights {
-    const { wireLook } = this.frame;
-    const [guess, right] = [heightsInLook(nodes, former, wireLook, { noMetrics: true }), heightsInLook(nodes, former, wireLook)];
-    const before = Object.fromEntries(nodes.map(({ id, h }) => [id, h]));
-    const heights = present.flatMap(({ id, h }) => (h === (guess[id] ?? before[id]) ? [[id, right[id] ?? h] as const] : []));
-    return Object.fromEntries(heights);
+  /** The places that the font would have given at once, where nobody has changed the guessed ones. */
+  private corrected({ screen, look: former, places }: NonNullable<typeof this.guessed>, present: WireframeNodes): Places {
+    const right = placesInLook(screen, former);
+    const before = new Map(screen.nodes.map(({ id, y, h }) => [id, { y, h }]));
+    const untouched = present.filter(({ id, y, h }) => {
+      const guess = { ...before.get(id), ...places[id] };
+      return guess.y === y && guess.h === h;
+    });
+    return Object.fromEntries(untouched.map(({ id }) => [id, { ...before.get(id), ...right[id] }]));
   }
 
-  private store(heights: Heights): void {
-    if (Object.keys(heights).length > 0) this.frame.change('setheights', { heights });
+  private store(places: Places): void {
+    if (Object.keys(places).length > 0) this.frame.change('settle', { places });
   }
 
   /** One undo takes back a font with all that it has changed, however late that was. Without such a step there is nothing to undo. */

@@ -3,12 +3,13 @@ import { followed } from '../drawing/looks/style-uses.ts';
 import { setPart } from '../drawing/parts.ts';
 import type { PartPath } from '../drawing/pen/notes.ts';
 import { textProp, WIDGETS } from '../drawing/registry.ts';
+import type { Places } from '../layout/new-letters.ts';
+import { stackLayout } from '../layout/stacks.ts';
 import { addwidget } from './adding.ts';
 import { amend } from './amending.ts';
 import { isWidgetLocked } from './blocks.ts';
 import { isStack } from './containers.ts';
 import { cropChanges } from './cropping.ts';
-import type { Heights } from './late-fonts.ts';
 import { widgetLayerChanges } from './layers.ts';
 import type { WireframeScreen } from './screen.ts';
 import { followLayout, stackChanges } from './stacking.ts';
@@ -50,9 +51,10 @@ export const wireframeChanges = {
     for (const node of nodes.filter(({ id }) => ids.includes(id))) followLayout(nodes, node, stacks.has(node));
   },
 
-  /** Gives widgets the heights that their words need in another font. */
-  setheights({ nodes }: WireframeScreen, { heights }: { heights: Heights }): void {
-    for (const node of nodes) node.h = heights[node.id] ?? node.h;
+  /** Gives widgets the places that follow from the letters of their words. */
+  settle({ nodes, look }: WireframeScreen, { places }: { places: Places }): void {
+    for (const node of nodes) Object.assign(node, places[node.id]);
+    stackLayout(nodes, look);
   },
 
   setfollowing({ nodes }: WireframeScreen, { ids, how }: { ids: readonly string[]; how: FollowingFields }): void {
