@@ -1,3 +1,4 @@
+import { decoded } from '#contract/decoded.ts';
 import { decodeMarkup } from '#contract/markup.ts';
 import { readArtifact } from '#contract/powerups/artifact/record.ts';
 import { decodeDocument } from '#contract/powerups/document.ts';
@@ -33,6 +34,8 @@ const addressed = /(\/lattico\/company\/[^/<"]+\/projects\/[^/<"]+\/images\/)([\
 /** What people have put into an application is named by what they share there. */
 const shared = /(qzlib(?::|%3A))([\w-][\w.-]*)/g;
 const font = /(<property name="fontType"[^<>]*>)([^<]+\.\w+)(?=<)/g;
+/** That of a widget or a text, in the URI-encoded document of a power-up. */
+const innerFont = /(%22font%22%3A%22)((?:(?!%22)[^<]){1,800}\.\w+)(?=%22)/g;
 const artifact = /(<property name="artifactData"[^<>]*>)([^<]+)(?=<)/g;
 const prototype = /(<property name="prototypeData"[^<>]*>)([^<]+)(?=<)/g;
 
@@ -42,7 +45,8 @@ export function findAssets(caller: Caller, data: string): ComponentAssets {
   const artifacts = findArtifacts(caller.service, data);
   const shown = artifacts.flatMap(({ page }) => Array.from(page.matchAll(/"qzlib:([\w-][\w.-]*)"/g), ([, id = '']) => id));
   const images = findImages(caller, [...new Set([...[picture, otherFile, encoded, marker, addressed, shared].flatMap(namesOf), ...shown])]);
-  return { images, fonts: findFonts(caller, namesOf(font)), artifacts };
+  const fonts = new Set([...namesOf(font).map(decodeMarkup), ...namesOf(innerFont).map(decoded)]);
+  return { images, fonts: findFonts(caller, [...fonts]), artifacts };
 }
 
 /** One question to the database, however many a paste names; and what one name has in several projects is the first that can be read. */
@@ -73,9 +77,9 @@ function findFonts(caller: Caller, names: readonly string[]): ComponentAssets['f
   const found = new Map<string, ComponentAssets['fonts'][number]>();
   for (const { data, folder } of withFolders(caller, rows)) {
     for (const [entry] of data.matchAll(/<[^<>]+>/g)) {
-      const [, name = ''] = /\bfontFamily="([^"]*)"/.exec(entry) ?? [];
+      const filename = decodeMarkup(/\bfontFamily="([^"]*)"/.exec(entry)?.[1] ?? '');
       const [, id] = /\bcustomfontid="([\w-]+)"/.exec(entry) ?? [];
-      if (id && !found.has(name)) found.set(name, { id, filename: name.replaceAll('&amp;', '&'), folder });
+      if (id && !found.has(filename)) found.set(filename, { id, filename, folder });
     }
   }
   return names.flatMap((name) => found.get(name) ?? []);

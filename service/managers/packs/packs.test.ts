@@ -28,7 +28,8 @@ const offered = async (user: UserRecord, approved: boolean, text: string) =>
 const picture = await sharp({ create: { width: 8, height: 8, channels: 3, background: 'red' } })
   .png()
   .toBuffer();
-const fonts = '<qzfontcollection><qzfont fontFamily="Brand.woff2" iscustomfont="true" customfontid="face"></qzfont></qzfontcollection>';
+const fonts = `<qzfontcollection><qzfont fontFamily="Brand.woff2" iscustomfont="true" customfontid="face"></qzfont>
+  <qzfont fontFamily="Ada&#039;s Hand.ttf" iscustomfont="true" customfontid="hand"></qzfont></qzfontcollection>`;
 const data = `<library version="1.0"><component type="QZ_ImageComp"><settings><property name="imageID" type="String">logo</property><property name="fontType" type="String">Brand.woff2</property></settings></component></library>`;
 for (const [user, id] of [
   [ada, 'first'],
@@ -40,7 +41,9 @@ for (const [user, id] of [
   await service.manager<QZ_ProjectManager>('QZ_ProjectManager').create(user, project);
 }
 await service.upload(ada, 'upload', { project: 'first', uid: 'logo', filename: 'logo.png' }, picture);
-await service.inside.files.save(`app/lattico/company/${ada.company}/projects/first/fonts/face/font`, 'font/woff2', picture);
+for (const face of ['face', 'hand']) {
+  await service.inside.files.save(`app/lattico/company/${ada.company}/projects/first/fonts/${face}/font`, 'font/woff2', picture);
+}
 service.inside.database.run("INSERT INTO projectMembers (projectid, userid, type) VALUES ('second', ?, 'Editor')", mate.username);
 service.addToTeam(ada, mate);
 await packs(ada).saveComponent(ada, 'first', { id: 'header', name: 'Header', data });
@@ -97,6 +100,13 @@ test('neither a paste nor a pack brings a picture into a project whose owner let
   await paste(ada);
   expect(await load()).not.toHaveProperty('lacksPictures');
   expect((await paste(mate)).images).toMatchObject([{ id: 'logo' }]);
+});
+
+test('a paste brings the font that only one text within a power-up has', async () => {
+  const document = encodeDocument({ nodes: [{ type: 'text', style: { font: "Ada's Hand.ttf" } }] });
+  const copy = `<latticocopy><component><settings><property name="data">${document}</property></settings></component></latticocopy>`;
+  const { customFonts } = await store(ada).loadCopiedComponents(ada, copy, { id: 'third' });
+  expect(customFonts).toMatchObject([{ id: 'hand', filename: "Ada's Hand.ttf", projectid: 'third' }]);
 });
 
 const address = 'https://old.example/app/lattico/company/x/projects/first/images/logo';

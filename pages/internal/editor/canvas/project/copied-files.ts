@@ -99,8 +99,13 @@ const mentions = [
   (id: string) => `/${id}\\&quot;`,
 ];
 
-const isShown = ({ id, name, type }: CopiedFile, copy: string) =>
-  mentions.some((mention) => copy.includes(mention(type === 'font' ? hvoEscapeXMLText(name) : type === 'recording' ? name : id)));
+/** What a copy calls a file. The name of a font is written as its place asks for it. */
+function namesOf({ id, name, type }: CopiedFile): readonly string[] {
+  if (type === 'font') return [hvoEscapeXMLText(name), encodeURIComponent(name)];
+  return [type === 'recording' ? name : id];
+}
+
+const isShown = (file: CopiedFile, copy: string) => namesOf(file).some((name) => mentions.some((mention) => copy.includes(mention(name))));
 
 /** The comments in a copy that may have a recording, by their ids. */
 export const recordedComments = (copy: string): string[] => pinsIn(copy).flatMap(({ isRecorded, ids }) => (isRecorded ? ids : []));
