@@ -8,7 +8,7 @@ import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { mayGiveUp } from '#common/widgets/questions.ts';
 import { personaAvatar } from '#subjects/personas/persona-avatar.ts';
 import { chooseIconFile, uploadSkillIcon } from '#subjects/skills/skill-icon.ts';
-import { getModelLabel, type ModelProperty, modelNames, offeredModels } from '../prompt-box/models.ts';
+import { getModelLabel, type ModelProperty, modelNames, offeredIn } from '../prompt-box/models.ts';
 import { longestInstructions } from './instructions.ts';
 import type { PersonaValues, QZ_AIConceptBuilder_ID } from './QZ_AIConceptBuilder_ID.ts';
 import { instructionsOf, noteRead } from './read-instructions.ts';
@@ -22,7 +22,7 @@ interface Draft {
 
 /** Shows the settings of a persona. Saved, they are one undo step; what others have changed meanwhile stays. */
 export async function configurePersona(persona: QZ_AIConceptBuilder_ID): Promise<void> {
-  const offered = await offeredModels();
+  const offered = offeredIn();
   const draft: Draft = { values: {} };
   const save = async (dialog: Dialog<void>) => {
     if (!persona.canEdit) return display_ActionIndicator('This can no longer be changed here.');
@@ -47,7 +47,7 @@ export async function configurePersona(persona: QZ_AIConceptBuilder_ID): Promise
     about: persona.cid,
     width: 560,
     body: (dialog) =>
-      html`<div class="skills-form">${[identity(persona, draft, dialog), memory(persona, draft, dialog), models(persona, draft, dialog, offered)]}</div>`,
+      html`<div class="skills-form">${[identity(persona, draft, dialog), memory(persona, draft, dialog), models(persona, draft, dialog, offered(dialog))]}</div>`,
     footer: (dialog) => html`<span class="qz-grow"></span>
       <button class="qz-btn is-large" @click=${() => dialog.close()}>Cancel</button>
       <button class="qz-btn is-large is-main" @click=${() => save(dialog)}>Save</button>`,

@@ -10,7 +10,7 @@ import type { SkillHost } from '#subjects/skills/SkillHost.ts';
 import { loadOutputTypes, outputTypeOptions } from '#subjects/skills/skill.ts';
 import { uploadSkillIcon } from '#subjects/skills/skill-icon.ts';
 import { outputIcon } from '../../base/converting.ts';
-import { getModelLabel, type ModelProperty, modelNames, offeredModels } from './models.ts';
+import { getModelLabel, type ModelProperty, modelNames, offeredIn } from './models.ts';
 import type { QZ_AIPromptBox_ID } from './QZ_AIPromptBox_ID.ts';
 import { longestSystemPrompt } from './system-prompt.ts';
 import { titleIconField } from './title-icon.ts';
@@ -24,14 +24,15 @@ export async function configurePromptBox(box: QZ_AIPromptBox_ID): Promise<void> 
     dialog.close();
     void manager.downloadRecipeAsAgentSkill(box.asSkill);
   };
-  const [types, offered] = await Promise.all([loadOutputTypes(), offeredModels()]);
+  const types = await loadOutputTypes();
+  const offered = offeredIn();
   await openDialog({
     title: 'Prompt box',
     about: box.cid,
     width: 560,
     body: (dialog) => {
       follow(box, dialog);
-      return html`<div class="skills-form">${[settings(box, types, manager.host), models(box, offered)]}</div>`;
+      return html`<div class="skills-form">${[settings(box, types, manager.host), models(box, offered(dialog))]}</div>`;
     },
     footer: (dialog) => html`
       <button class="qz-btn is-large" @click=${() => download(dialog)}>${icon('download')}Download as agent skill</button>

@@ -1,3 +1,4 @@
+import type { Dialog } from '#common/widgets/dialog.ts';
 import type { OfferedModels } from '#contract/ai/requests.ts';
 import { aiSource } from '../../base/ai-source.ts';
 
@@ -40,11 +41,27 @@ let known: readonly string[] | undefined;
 /** An empty choice leaves it to the service, which also chooses itself where a model is gone. */
 export const getModelLabel = (id: string): string => (id && known?.includes(id) !== false ? id : 'Auto (Best for task)');
 
+type Offered = Readonly<Partial<Record<ModelProperty, readonly string[]>>>;
+
 /** The models that the servers of the AI offer, by the property that keeps the choice. */
-export async function offeredModels(): Promise<Partial<Record<ModelProperty, readonly string[]>>> {
+export async function offeredModels(): Promise<Offered> {
   const offered = await aiSource()
     ?.offeredModels()
     .catch(() => undefined);
   if (offered) known = Object.values(offered).flat();
   return Object.fromEntries(Object.entries(modelFields).map(([name, field]) => [name, offered?.[field] ?? []]));
+}
+
+/** What a dialog reads the models by, each time it is drawn. It opens at once, and shows them as soon as the servers have answered. */
+export function offeredIn(): (dialog: Pick<Dialog<void>, 'redraw'>) => Offered {
+  let offered: Offered | undefined;
+  return (dialog) => {
+    if (offered) return offered;
+    void offeredModels().then((models) => {
+      offered = models;
+      dialog.redraw();
+    });
+    offered = {};
+    return offered;
+  };
 }
