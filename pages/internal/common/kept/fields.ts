@@ -55,11 +55,17 @@ export function fillField(field: HTMLElement, words: string): void {
   if (!document.execCommand('insertText', false, words)) show(words, field);
 }
 
+const writers = new WeakMap<Element, (words: string) => void>();
+
+/** Has an owner that listens to its field only while that has the focus take words that come otherwise. */
+export const takeShown = (field: Element, write: (words: string) => void): unknown => writers.set(field, write);
+
 /** The same without the focus, which its user has elsewhere. */
 export function show(words: string, field: HTMLElement): void {
   if (!isInput(field)) return;
   field.value = words;
   field.dispatchEvent(new InputEvent('input', { bubbles: true, composed: true }));
+  if (!field.matches(':focus')) writers.get(field)?.(words);
 }
 
 /**

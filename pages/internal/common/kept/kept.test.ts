@@ -4,9 +4,11 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser';
 import { encodeDocument } from '#contract/powerups/document.ts';
 import { QZ_UserSession } from '../QZ_UserSession.ts';
+import { textField } from '../widgets/controls.ts';
 import { openDialog } from '../widgets/dialog.ts';
 import { openPopover, popoverElement } from '../widgets/popover.ts';
 import { isAnythingWaiting, isCutOff, keep, keptHere, letGo } from './drawer.ts';
+import { placeOf } from './fields.ts';
 import { offerKept, showAllKept } from './offer.ts';
 import { followTyping, keepTyped, leaveProject, leaveWords, openDrawer, throwAway, wasStored } from './typing.ts';
 
@@ -113,6 +115,78 @@ test('what was left in a form beside a toolbar is offered in no other form, and 
     await userEvent.keyboard('{Escape}');
   }
   expect(found).toEqual(['', '', '', 'Half a marker']);
+});
+
+test('words that stand in their field again without a press are saved with the others', async () => {
+  const saved: string[] = [];
+  const cards: Record<string, string> = { one: '', two: '' };
+  let card = 'one';
+  const shown = openDialog({
+    title: 'Card',
+    body: (dialog) => {
+      const turn = () => {
+        card = card === 'one' ? 'two' : 'one';
+        cards[card] = '';
+        dialog.redraw();
+      };
+      const about = { value: cards[card], write: (words: string) => Object.assign(cards, { [card]: words }) };
+      return html`<button class="qz-tool" @click=${turn}>Turn</button>${keyed(card, html`<p data-about=${card}>${textField('About', about)}</p>`)}`;
+    },
+    footer: (dialog) => html`<button class="qz-btn" @click=${() => saved.push(cards[card] ?? '') && dialog.close()}>Save</button>`,
+  });
+  await write('About', 'Half a story');
+  await page.getByRole('button', { name: 'Turn' }).click();
+  await page.getByRole('button', { name: 'Turn' }).click();
+  await expect.element(page.getByLabelText('About')).toHaveValue('Half a story');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await shown;
+  expect(saved).toEqual(['Half a story']);
+});
+
+test('a form that waited for the same one to close has what was left in that', async () => {
+  const first = openForm();
+  await write('Why', 'It would turn');
+  // As by a second press, whose form has to wait.
+  const second = openForm();
+  await userEvent.keyboard('{Escape}');
+  await first;
+  await expect.element(page.getByLabelText('Why')).toHaveValue('It would turn');
+  await write('Why', '{End} sooner.');
+  await userEvent.keyboard('{Escape}');
+  await second;
+  expect(await wordsKept()).toEqual(['It would turn sooner.']);
+});
+
+test('of what two windows have left in one place, the last words show first', async () => {
+  const first = openForm();
+  const { place } = placeOf(page.getByLabelText('Why').element() as HTMLElement);
+  await write('Why', 'It would turn sooner.');
+  await keep({ name: 'Why', words: 'Of another window', place, first: '' });
+  await openDrawer();
+  await userEvent.keyboard('{Escape}');
+  await first;
+  for (const words of ['It would turn sooner.', 'Of another window']) {
+    const next = openForm();
+    await expect.element(page.getByLabelText('Why')).toHaveValue(words);
+    await page.getByRole('button', { name: 'Send' }).click();
+    await next;
+  }
+});
+
+test('what was left while the drawer was being read is not what lay there before', async () => {
+  const box = document.createElement('textarea');
+  box.ariaLabel = 'Field';
+  document.querySelector('main')?.append(box);
+  await write('Field', 'It would turn');
+  await keepTyped();
+  await userEvent.keyboard(' sooner.');
+  const reading = openDrawer();
+  box.remove();
+  await Promise.all([keepTyped(), reading]);
+  box.value = '';
+  document.querySelector('main')?.append(box);
+  await page.getByLabelText('Field').click();
+  expect(box.value).toBe('It would turn sooner.');
 });
 
 test('a form that nobody thought of has its words again, however its user has left it, until they send them or give them up', async () => {

@@ -84,7 +84,11 @@ export function openDrawer(): Promise<KeptWork[]> {
 }
 
 async function readDrawer(): Promise<KeptWork[]> {
-  for (const kept of await keptHere()) if (![...typed.values()].some(({ id }) => id === kept.id)) left.set(kept.id, kept);
+  for (const kept of await keptHere()) {
+    // Its user may have written on while it was read.
+    const isOld = [...typed.values()].some(({ id }) => id === kept.id) || Number(left.get(kept.id)?.date) > kept.date;
+    if (!isOld) left.set(kept.id, kept);
+  }
   const offered = [...left.values()];
   // What stood open on the page does so again, without a press.
   giveBackIn('textarea, dialog input');
@@ -201,6 +205,9 @@ export function giveUpIn(element: Element): void {
   }
 }
 
+/** Fields have gone from the page: one that shows in their place before its user does anything has their words. */
+export const noteGone = (): void => look();
+
 /** Whether anything is kept for which `wasStored` would have to look. */
 export const isAnythingKept = (): boolean => typed.size > 0 || left.size > 0;
 
@@ -314,9 +321,11 @@ function giveBackTo(field: HTMLElement, put: (words: string, field: HTMLElement)
   left.set(id, kept);
 }
 
+/** The last words of several: another window may have left some there, too. */
 function keptFor(field: HTMLElement): KeptWork | undefined {
   const [{ place }, now] = [placeOf(field), fieldWords(field)];
-  return [...left.values()].find((kept) => kept.place === place && kept.first === now);
+  const fitting = [...left.values()].filter((kept) => kept.place === place && kept.first === now);
+  return fitting.toSorted((one, other) => other.date - one.date)[0];
 }
 
 /** The next page would miss what is still on its way there, and offer what was to go: whoever leaves waits for what has begun before, too. */

@@ -1,6 +1,6 @@
 import { html, nothing, render } from 'lit';
 import { icon } from '../icons.ts';
-import { giveUpIn } from '../kept/typing.ts';
+import { giveUpIn, noteGone } from '../kept/typing.ts';
 import { joinUnfinished, type Unfinished } from '../unfinished.ts';
 import { focusedElement, selectionAt, targetOf } from '../utils/focus.ts';
 import { isWithinWords } from '../utils/in-words.ts';
@@ -207,6 +207,8 @@ export class Dialog<Result> {
   #leave(): void {
     notInNextFrame(this.#drawDue);
     this.#element.remove();
+    // The same dialog may wait for its turn, and goes on with the words.
+    noteGone();
     open.splice(open.indexOf(this), 1);
     // A user who has clicked into a text meanwhile goes on typing there.
     const isFocusLost = () => open.length === 0 && document.activeElement === document.body;

@@ -1,6 +1,7 @@
 import { noChange } from 'lit';
 import { Directive, directive, type PropertyPart } from 'lit/directive.js';
 import { userLocale } from '#contract/locale.ts';
+import { takeShown } from '../../kept/fields.ts';
 import { isInApplication } from '../../shell.ts';
 import { joinUnfinished } from '../../unfinished.ts';
 import { focusedElement } from '../../utils/focus.ts';
@@ -301,6 +302,10 @@ export function edits<Value>(property: Property<Value>, notation: Notation<Value
 export const settled = <Value>(property: Property<Value>, notation: Notation<Value>): unknown =>
   fills((field) => {
     const text = textOf(property, notation);
+    takeShown(field, (words) => {
+      const value = notation.toValue(words);
+      if (value !== undefined) property.write(value);
+    });
     // A field has one kind of value as long as it stands.
     if (current?.field === field) (current as Edit<Value>).follow(property, notation);
     else if (field.value !== text) field.value = text;
