@@ -1,3 +1,4 @@
+import { accountOf, keyOf, takeOverKeys } from './kept/own-keys.ts';
 import { QZ_User } from './records/QZ_User.ts';
 
 const user = new QZ_User();
@@ -6,6 +7,12 @@ const user = new QZ_User();
 export const QZ_UserSession = {
   /** The same object for the page's life; its texts are empty while nobody is signed in. */
   getUser: (): QZ_User => user,
+
+  /** Names the user in what this machine keeps for them. */
+  getAccount: (): string => accountOf(user),
+
+  /** The storage key for something that only this user may find here. `name` says where it belongs. */
+  ownKey: (kind: string, name?: string): string => keyOf(user, kind, name),
 
   isSignedIn: (): boolean => Boolean(user.username),
 
@@ -16,5 +23,6 @@ export const QZ_UserSession = {
   setUser(answer: Parameters<QZ_User['cast']>[0]): void {
     user.cast(answer);
     answer.emailAlert = user.emailAlert;
+    takeOverKeys(user);
   },
 };

@@ -10,6 +10,7 @@ import { closePopovers } from '#common/widgets/popover.ts';
 import { alert } from '#common/widgets/questions.ts';
 import { withOperations } from '#common/with-operations.ts';
 import type { MemberLink } from '#contract/member-links.ts';
+import { draftFolders } from '#subjects/account/draft-folders.ts';
 import { offerToStay } from '#subjects/account/staying-signed-in.ts';
 import { addUserLog } from '#subjects/account/user-log.ts';
 import { openLaunchFile } from '#subjects/files/file-windows.ts';
@@ -72,6 +73,8 @@ export class QZ_Main extends withOperations(
     void this.connectNotices();
     void this.loadLabelsAndTemplates();
     void import('#common/kept/offer.ts').then(({ offerKept }) => offerKept());
+    // Whoever changes their address here may have opened no project before.
+    draftFolders().catch(reportError);
     void dashboardController.getUserOptions();
     dashboardController.followWork();
     if (this.detectURLPath().type === 'ai') await dashboardController.projectController.startWithAI();

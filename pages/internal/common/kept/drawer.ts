@@ -1,11 +1,11 @@
 import { QZ_UserSession } from '../QZ_UserSession.ts';
-import { readStored, writeStored } from '../utils/storage.ts';
+import { readStored, storedKeys, writeStored } from '../utils/storage.ts';
 import { passwordNow, type Sealed, seal, unseal } from './sealed.ts';
 
 /** Something that somebody has written or made, and that nothing else stores. */
 export interface KeptWork {
   readonly id: string;
-  /** The account, as `ownerNow` names it. */
+  /** The account, as `getAccount` names it. */
   readonly user: string;
   /** The open project that it belongs to, or the file of this machine; empty for all other pages. */
   readonly project: string;
@@ -47,18 +47,19 @@ function projectNow(): string {
 /** Nobody sees the drawer of a project that has closed itself to its user. */
 export const isHomelessNow = (): boolean => Boolean(mainNow().rtc?.refusal);
 
-/** An address can change, and go to somebody else: it names the user only where the service names no accounts. */
-function ownerNow(): string {
-  const { accountId, username } = QZ_UserSession.getUser();
-  return accountId || username || '';
-}
-
 const mainNow = () => (globalThis.qz_main as QZ_Main | undefined) ?? ({} as Partial<QZ_Main>);
 
 /** Puts something into the drawer, or takes the place of what has the same `id` there. Answers the id once it lies on this machine. */
 export async function keep(thing: Pick<KeptWork, 'name' | 'words'> & Partial<KeptWork>): Promise<string> {
   const { id = crypto.randomUUID() } = thing;
-  const kept: KeptWork = { user: ownerNow(), project: projectNow(), isHomeless: isHomelessNow(), date: Date.now(), ...thing, id };
+  const kept: KeptWork = {
+    user: QZ_UserSession.getAccount(),
+    project: projectNow(),
+    isHomeless: isHomelessNow(),
+    date: Date.now(),
+    ...thing,
+    id,
+  };
   const password = passwordNow();
   const stored = password ? await seal(kept, password) : kept;
   await change((store) => store.put(stored));
@@ -101,15 +102,15 @@ export const isRemnant = (kept: KeptWork): boolean => kept.place === undefined &
 const ownDrafts = ['qzDraft', 'qzDesignComment'] as const;
 
 /** The key of such a field. `name` says where it belongs. */
-export const draftKey = (kind: (typeof ownDrafts)[number], name: string): string => `${kind}_${QZ_UserSession.getUser().username}_${name}`;
+export const draftKey = (kind: (typeof ownDrafts)[number], name: string): string => QZ_UserSession.ownKey(kind, name);
 
 /**
  * Whether something of this user waits here, in any project, also what they have left by themselves: a comment that is half written, or a
  * message that could not be sent. Nobody can read what belongs to a protected file.
  */
 export async function isAnythingWaiting(): Promise<boolean> {
-  if (Object.keys(localStorage).some((key) => ownDrafts.some((kind) => key.startsWith(draftKey(kind, ''))))) return true;
-  const [user, all] = [ownerNow(), await readAll()];
+  if (storedKeys().some((key) => ownDrafts.some((kind) => key.startsWith(draftKey(kind, ''))))) return true;
+  const [user, all] = [QZ_UserSession.getAccount(), await readAll()];
   const isWork = (kept: KeptWork | Sealed) =>
     'content' in kept ||
     isCutOff(kept) ||
@@ -121,7 +122,7 @@ export async function isAnythingWaiting(): Promise<boolean> {
 export async function keptHere(): Promise<KeptWork[]> {
   const all = await readAll();
   const { held = [] } = (await navigator.locks?.query()) ?? {};
-  const [user, project] = [ownerNow(), projectNow()];
+  const [user, project] = [QZ_UserSession.getAccount(), projectNow()];
   const isOpen = ({ page }: Pick<KeptWork, 'page'>) =>
     page !== undefined && page !== pageId && held.some(({ name }) => name === lockOf(page));
   const limit = oldestDay() * day;

@@ -20,6 +20,14 @@ export function readStoredText(key: string, area: 'localStorage' | 'sessionStora
   }
 }
 
+export function storedKeys(): string[] {
+  try {
+    return Object.keys(localStorage);
+  } catch {
+    return [];
+  }
+}
+
 /** Takes out the text that an earlier page of this window has stored for this one. */
 export function takeStoredText(key: string): string {
   try {

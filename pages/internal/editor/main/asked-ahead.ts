@@ -54,14 +54,14 @@ async function ask(): Promise<Asked | undefined> {
   const page = addressPart('page') ?? lastPageOf(id);
   const answer = QZ_ProjectManager.getProjectInfoData(given.get('company') ?? '', id, page, true, firstViewport(id, page), true);
   const project = start.then(() => answer);
-  const drafts = openDrafts(QZ_UserSession.getUser().username, id);
+  const drafts = openDrafts(id);
   for (const asked of [answer, project, drafts]) asked.catch(() => {});
   return { start, project, drafts, lacksDrafts: false, kinds: [] };
 }
 
 /** The page before has asked, as the same user and for this window. The key in the address stays good for loading the page again. */
 function takeOver({ project, hasDrafts, kinds }: NextProject): Asked {
-  const drafts = openDrafts(QZ_UserSession.getUser().username, project.id);
+  const drafts = openDrafts(project.id);
   drafts.catch(() => {});
   return { start: Promise.resolve(''), project: Promise.resolve(project), drafts, lacksDrafts: !hasDrafts, kinds };
 }

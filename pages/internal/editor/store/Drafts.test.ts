@@ -1,10 +1,12 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { keptHere, letGo } from '#common/kept/drawer.ts';
-import { draftFolders } from '#subjects/account/draft-folders.ts';
+import { draftKey, keptHere, letGo } from '#common/kept/drawer.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { readStored } from '#common/utils/storage.ts';
+import { draftFolderOf, draftFolders } from '#subjects/account/draft-folders.ts';
 import { hasProjectDrafts, openDrafts } from './Drafts.ts';
 
 test('the draft of a very large page is written in portions, and read as it was', async () => {
-  const drafts = await openDrafts('ada@example.com', crypto.randomUUID());
+  const drafts = await openDrafts(crypto.randomUUID());
   const write = vi.spyOn(FileSystemWritableFileStream.prototype, 'write');
   onTestFinished(() => write.mockRestore());
   // A portion ends within each sign of the one or the other.
@@ -23,26 +25,26 @@ test('the draft of a very large page is written in portions, and read as it was'
 });
 
 test('a window that ended while it wrote a draft leaves the one from before, and nothing that keeps the project from opening', async () => {
-  const [username, project] = ['ada@example.com', crypto.randomUUID()];
-  const drafts = await openDrafts(username, project);
+  const project = crypto.randomUUID();
+  const drafts = await openDrafts(project);
   const draft = { eid: 'a', name: 'Home', data: '<a/>', edits: [] };
   await drafts?.keep({ ...draft, saved: '' } as never);
-  const folder = await (await draftFolders()).getDirectoryHandle(encodeURIComponent(`${username} ${project}`));
+  const folder = await (await draftFolders()).getDirectoryHandle(draftFolderOf(project));
   const rest = await (await folder.getFileHandle('a.crswap', { create: true })).createWritable();
   await rest.write('{"eid":"a","data":"<a');
   await rest.close();
   expect(await drafts?.list()).toEqual([{ ...draft, base: expect.any(String) }]);
   await drafts?.forget('a');
-  expect(await hasProjectDrafts(username, project)).toBe(false);
+  expect(await hasProjectDrafts(project)).toBe(false);
   drafts?.release();
 });
 
 test('a damaged draft keeps neither the project from opening nor the other drafts, and what is left of it is offered', async () => {
-  const [username, project] = ['ada@example.com', crypto.randomUUID()];
-  const drafts = await openDrafts(username, project);
+  const project = crypto.randomUUID();
+  const drafts = await openDrafts(project);
   for (const eid of ['sound', 'torn', 'zeros']) await drafts?.keep({ eid, name: eid, data: '<a/>', edits: [], saved: '' });
   drafts?.release();
-  const folder = await (await draftFolders()).getDirectoryHandle(encodeURIComponent(`${username} ${project}`));
+  const folder = await (await draftFolders()).getDirectoryHandle(draftFolderOf(project));
   for (const [name, rest] of Object.entries({ torn: '{"eid":"torn","data":"<a words=\'Half a page', zeros: '\0\0\0' })) {
     const file = await (await folder.getFileHandle(name)).createWritable();
     await file.write(rest);
@@ -50,12 +52,48 @@ test('a damaged draft keeps neither the project from opening nor the other draft
   }
   vi.stubGlobal('qz_main', { editorController: { projectObj: { id: project } } });
   onTestFinished(() => void vi.unstubAllGlobals());
-  const again = await openDrafts(username, project);
+  const again = await openDrafts(project);
   expect([...(again?.left.keys() ?? [])]).toEqual(['sound']);
   await again?.forget('sound');
   again?.release();
-  expect(await hasProjectDrafts(username, project)).toBe(false);
+  expect(await hasProjectDrafts(project)).toBe(false);
   const offered = await keptHere();
   expect(await Promise.all(offered.map(({ file }) => file?.text()))).toEqual([expect.stringContaining('Half a page')]);
   for (const { id } of offered) await letGo(id);
+});
+
+test('what was kept under the address of a user goes with their account, and whoever has the address later finds none of it', async () => {
+  const signIn = (username: string, accountId: string, createDate = 0) =>
+    QZ_UserSession.setUser({ username, accountId, createDate: new Date(createDate) });
+  onTestFinished(() => QZ_UserSession.setUser({ username: '', accountId: '' }));
+  const [board, draft] = [crypto.randomUUID(), { eid: 'a', name: 'Home', data: '<a/>', edits: [], saved: '' }];
+  const found = async () => {
+    const drafts = await openDrafts(board);
+    drafts?.release();
+    const texts = [draftKey('qzDraft', 'chat_1'), QZ_UserSession.ownKey('qzTalk', board), QZ_UserSession.ownKey('qzBegunPins', board)];
+    return [...(drafts?.left.keys() ?? []), ...texts.map((key) => readStored(key))];
+  };
+  localStorage.clear();
+  // A service that names no accounts.
+  signIn('ida@example.com', '');
+  const before = await openDrafts(board);
+  await before?.keep(draft);
+  before?.release();
+  localStorage.setItem('qzDraft_ida@example.com_chat_1', '"Half a message"');
+  localStorage.setItem(`qzTalk_ida@example.com_${board}`, '"A talk"');
+  localStorage.setItem(`qzBegunPins ${board} ida@example.com`, '"Pins"');
+  localStorage.setItem('qzDraft_bob@example.com_ida@example.com', '"Of somebody else"');
+  const all = ['a', 'Half a message', 'A talk', 'Pins'];
+  signIn('ida@example.com', 'ida');
+  expect(await found()).toEqual(all);
+  signIn('ida@new.example', 'ida');
+  expect(await found()).toEqual(all);
+  signIn('ida@example.com', 'stranger', Date.now() + 1000);
+  expect(await found()).toEqual([undefined, undefined, undefined]);
+  signIn('bob@example.com', 'bob');
+  expect(readStored(draftKey('qzDraft', 'ida@example.com'))).toBe('Of somebody else');
+  signIn('ida@new.example', 'ida');
+  const after = await openDrafts(board);
+  await after?.forget('a');
+  after?.release();
 });

@@ -1,7 +1,7 @@
 import { takeTurns } from '#common/utils/next-frame.ts';
 import { parseStored } from '#common/utils/storage.ts';
 import type { Edit } from '#contract/rooms/edits.ts';
-import { draftFolders } from '#subjects/account/draft-folders.ts';
+import { draftFolderOf, draftFolders, draftLock } from '#subjects/account/draft-folders.ts';
 
 /** Unsaved work of one page; with an empty `eid`, of the list of pages. */
 export interface PageDraft {
@@ -105,18 +105,18 @@ export class Drafts {
 /**
  * Opens the drafts of a project; null while another window has the same one, which keeps them. With `waits`, answers when that has closed.
  */
-export async function openDrafts(username: string, projectId: string, waits = false): Promise<Drafts | null> {
-  const name = folderName(username, projectId);
+export async function openDrafts(projectId: string, waits = false): Promise<Drafts | null> {
+  const name = draftFolderOf(projectId);
   // Asked for at once: each answer takes its time while the page loads.
   const folder = draftFolders().then((folders) => folders.getDirectoryHandle(name, { create: true }));
   folder.catch(() => {});
-  const release = await hold(`drafts of ${name}`, waits);
+  const release = await hold(draftLock(name), waits);
   return release && Drafts.in(await folder, release);
 }
 
 /** Whether a window has left unsaved work of the project. */
-export async function hasProjectDrafts(username: string, projectId: string): Promise<boolean> {
-  const folder = await (await draftFolders()).getDirectoryHandle(folderName(username, projectId)).catch(() => null);
+export async function hasProjectDrafts(projectId: string): Promise<boolean> {
+  const folder = await (await draftFolders()).getDirectoryHandle(draftFolderOf(projectId)).catch(() => null);
   return folder !== null && !(await folder.keys().next()).done;
 }
 
@@ -168,8 +168,6 @@ async function setAsideDamaged(folder: FileSystemDirectoryHandle, file: File): P
   if (left) await keep({ name: 'Damaged draft of a page.txt', words: '', file: new Blob([left]), project });
   await folder.removeEntry(file.name);
 }
-
-const folderName = (username: string, projectId: string) => encodeURIComponent(`${username} ${projectId}`);
 
 /** No id of a page becomes a single percent sign. */
 const fileName = (eid: string) => encodeURIComponent(eid) || '%';

@@ -99,7 +99,7 @@ async function ask(company: string, id: string, pageId: string, asked: number): 
   const { username } = QZ_UserSession.getUser();
   const [project, isLeft] = await Promise.all([
     QZ_ProjectManager.getProjectInfoData(company, id, pageId, true, firstViewport(id, pageId), true),
-    hasProjectDrafts(username, id).catch(() => true),
+    hasProjectDrafts(id).catch(() => true),
   ]);
   // `unsaved` comes with numbered edits. Without these nobody could tell the next page what it has missed.
   const text = project.unsaved ? encodeValue(project) : '';

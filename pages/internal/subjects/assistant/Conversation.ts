@@ -98,7 +98,7 @@ export class Conversation {
   /** Stores the conversation from now on, so that it is there again when its user comes back. `name` says where it belongs. */
   keepAs(name: string): void {
     if (this.key) return;
-    this.key = `qzTalk_${QZ_UserSession.getUser().username}_${name}`;
+    this.key = QZ_UserSession.ownKey('qzTalk', name);
     const { sessionid, said = [] } = readStored<Kept>(this.key) ?? {};
     if (this.entries.length > 0 || !sessionid || !Array.isArray(said)) return;
     this.sessionid = sessionid;

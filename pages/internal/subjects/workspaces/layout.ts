@@ -4,7 +4,7 @@ import type { LandingRecord } from '#contract/records/LandingRecord.ts';
 
 type Layout = Pick<LandingRecord, 'layout' | 'locked'>;
 
-const key = () => `qzWorkspaceLayout:${QZ_UserSession.getUser().username}`;
+const key = () => QZ_UserSession.ownKey('qzWorkspaceLayout');
 
 /** The layout that the service said last. By it a window knows, before anybody has answered, whether it carries the sidebar. */
 export const knownLayout = (): Layout => readStored<Layout>(key()) ?? { layout: 'old', locked: false };

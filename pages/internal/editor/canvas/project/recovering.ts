@@ -1,6 +1,5 @@
 import { keptHere } from '#common/kept/drawer.ts';
 import { throwAway } from '#common/kept/typing.ts';
-import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
@@ -70,8 +69,7 @@ export async function takeDrafts(editor: EditorController, projectId: string): P
     );
     return;
   }
-  const { username } = QZ_UserSession.getUser();
-  const taken = (ahead ?? openDrafts(username, projectId)).then(async (drafts) => {
+  const taken = (ahead ?? openDrafts(projectId)).then(async (drafts) => {
     if (drafts) await takeBackOffered(drafts);
     editor.drafts = drafts;
     if (!drafts) void awaitDrafts(editor);
@@ -110,7 +108,7 @@ export async function pageDraftOf(editor: EditorController, page: QZ_Page, isBei
 
 /** For a window that has none: another one has them still, or its user may change the project only now. */
 export async function awaitDrafts(editor: EditorController): Promise<void> {
-  const drafts = await openDrafts(QZ_UserSession.getUser().username, editor.projectObj?.id ?? '', true);
+  const drafts = await openDrafts(editor.projectObj?.id ?? '', true);
   if (drafts) await takeBackOffered(drafts);
   editor.drafts = drafts;
   if (editor.EDITOR) await recoverDrafts(editor);
@@ -121,7 +119,7 @@ async function offerDrafts(editor: EditorController): Promise<void> {
   const { rtc, VIEWER } = qz_main;
   if (!rtc || VIEWER) return;
   // The window before this one may still be closing.
-  const drafts = await openDrafts(QZ_UserSession.getUser().username, editor.projectObj?.id ?? '', true);
+  const drafts = await openDrafts(editor.projectObj?.id ?? '', true);
   for (const draft of drafts?.left.values() ?? []) {
     if (draft.offered || editor.EDITOR) continue;
     const { eid, data, edits } = draft;

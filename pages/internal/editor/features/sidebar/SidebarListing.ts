@@ -50,7 +50,7 @@ export class SidebarListing {
   };
 
   private readonly user = QZ_UserSession.getUser();
-  private readonly cacheKey = `qzWorkspaceSidebar:${this.user.username}`;
+  private readonly cacheKey = QZ_UserSession.ownKey('qzWorkspaceSidebar');
   private written = '';
 
   readCache(): void {

@@ -17,4 +17,4 @@ export function whyReadonly(editor: BoardController): string {
 
 /** The storage key for the pins with comments that the user has begun on this machine, and that only this window shows. */
 export const begunKey = ({ projectObj }: Pick<BoardController, 'projectObj'>): string =>
-  `qzBegunPins ${projectObj?.id} ${QZ_UserSession.getUser().username}`;
+  QZ_UserSession.ownKey('qzBegunPins', projectObj?.id);

@@ -1,0 +1,47 @@
+import type { QZ_User } from '../records/QZ_User.ts';
+import { readStored, readStoredText, removeStored, storedKeys, writeStored, writeStoredText } from '../utils/storage.ts';
+
+type Account = Pick<QZ_User, 'accountId' | 'username' | 'createDate'>;
+
+/** Where this machine remembers since when it names accounts, as a time. */
+const sinceKey = 'qzAccountsSince';
+
+/**
+ * Names a user in all that this machine keeps for them. An address can change, and go to somebody else: it does so only where the service
+ * names no accounts.
+ */
+export const accountOf = ({ accountId, username }: Pick<Account, 'accountId' | 'username'>): string => accountId || username || '';
+
+/** The storage key for something of this user. `name` says where it belongs. */
+export const keyOf = (user: Pick<Account, 'accountId' | 'username'>, kind: string, name = ''): string =>
+  `${kind}_${accountOf(user)}_${name}`;
+
+/** Whether what lies here under the address of the user is theirs. Somebody else had the address before an account that is made only now. */
+export function ownsAddress({ accountId, username, createDate }: Account): boolean {
+  if (!accountId || !username) return false;
+  if (!readStored(sinceKey)) writeStored(sinceKey, Date.now());
+  return Number(createDate) < Number(readStored(sinceKey));
+}
+
+/** What is stored under the address of the user goes over to their account, so that it stays theirs when that changes. */
+export function takeOverKeys(user: Account): void {
+  if (!ownsAddress(user)) return;
+  for (const key of storedKeys()) {
+    const former = formerKey(key, user.username);
+    const own = former && keyOf(user, former.kind, former.name);
+    if (!own || readStoredText(own)) continue;
+    const text = readStoredText(key);
+    writeStoredText(own, text);
+    // A storage that is full has not taken it.
+    if (readStoredText(own) === text) removeStored(key);
+  }
+}
+
+function formerKey(key: string, username: string): { kind: string; name: string } | undefined {
+  const kind = /^qz[a-z]+/i.exec(key)?.[0];
+  if (!kind) return undefined;
+  const rest = key.slice(kind.length + 1);
+  if (rest === username || rest.startsWith(`${username}_`)) return { kind, name: rest.slice(username.length + 1) };
+  // Pins had the address behind their board.
+  return rest.endsWith(` ${username}`) ? { kind, name: rest.slice(0, -username.length - 1) } : undefined;
+}
