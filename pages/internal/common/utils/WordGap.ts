@@ -7,6 +7,7 @@ const touchesWord = new RegExp(`${caretSigns}${letter}`, 'u');
 /** In a JSON text a line feed is written with a letter. */
 const hasBegunWord = new RegExp(String.raw`(?<!\\)${letter}${caretSigns}`, 'u');
 
+const beforeCaret = (text: string) => text.slice(0, text.indexOf(caretSigns));
 const behindCaret = (text: string) => text.slice(text.indexOf(caretSigns) + caretSigns.length);
 
 /**
@@ -16,6 +17,8 @@ const behindCaret = (text: string) => text.slice(text.indexOf(caretSigns) + care
 export class WordGap {
   /** All that follows the caret, as long as it stands before a word of somebody else. */
   private behind: string | undefined;
+  /** All that stood before the caret when this was last looked at. */
+  private before = '';
 
   /** Whether the next letter may need a space behind it. */
   get isWatched(): boolean {
@@ -26,12 +29,16 @@ export class WordGap {
   follow(written: string, merged: string): void {
     const isNew = !touchesWord.test(written) || this.holds(written);
     this.behind = isNew && touchesWord.test(merged) ? behindCaret(merged) : undefined;
+    this.before = beforeCaret(merged);
   }
 
   /** The text with a space between what the user has begun to write and the other's word; nothing where it needs none. */
   part(written: string): string | undefined {
-    const isHeld = this.holds(written);
-    if (isHeld && !hasBegunWord.test(written)) return undefined;
+    const [isHeld, before] = [this.holds(written), beforeCaret(written)];
+    // Whoever only takes letters away, as a space between the words, wants them so.
+    const isTyped = !this.before.startsWith(before);
+    this.before = before;
+    if (isHeld && !(isTyped && hasBegunWord.test(written))) return undefined;
     this.behind = undefined;
     return isHeld ? written.replace(caretSigns, `${caretSigns} `) : undefined;
   }

@@ -295,6 +295,17 @@ test('a word that one begins where a co-editor has just begun another becomes no
   expect(text.text).toBe('Plan by Ada for spring');
 });
 
+test('the space before a word that a co-editor has just begun can be taken away, and what is written then becomes no part of it', async () => {
+  await press('Plan ');
+  await expect.poll(() => text.text).toContain('Plan');
+  text.e2xml.setProperty('text', 'Plan for spring');
+  editor.followWriting();
+  await press('{Backspace}');
+  await expect.poll(() => text.text).toBe('Planfor spring');
+  await press('s{Escape}');
+  expect(text.text).toBe('Plans for spring');
+});
+
 test('whoever types on in a text that a co-editor deletes chooses no tool by that', async () => {
   const draw = vi.spyOn(editor, 'drawThisComp');
   // On a busy machine the next letter would come after a pause, and be a tool.

@@ -36,6 +36,11 @@ class Paper implements WritingSurface {
     this.caret += letters.length;
   }
 
+  erase(): void {
+    this.caret--;
+    this.text = this.text.slice(0, this.caret) + this.text.slice(this.caret + 1);
+  }
+
   goToEndOf(row: number): void {
     this.caret = this.text
       .split('\n')
@@ -202,6 +207,21 @@ test.each<[string, string, string, (source: string) => Desk]>([
   write(ada, 'da');
   exchange();
   expect(components.map(({ source }) => source)).toEqual(Array(2).fill(text.replace('Plan ', 'Plan grace ada')));
+});
+
+test('whoever takes away the space before a word that somebody else has just begun has done so', async () => {
+  const {
+    components: [component],
+  } = await twoWindows('QZ_Markdown2_ID');
+  component.source = 'Plan ';
+  const paper = new Paper('Plan ', 5);
+  const shared = new SharedText(component, paper);
+  component.e2xml.setProperty('markdowntext', 'Plan ada');
+  shared.follow();
+  paper.erase();
+  shared.note();
+  shared.close();
+  expect(component.source).toBe('Planada');
 });
 
 test('two who write in one text at random, each far behind the other, keep all their words', async () => {
