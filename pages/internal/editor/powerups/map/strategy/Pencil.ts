@@ -23,6 +23,8 @@ export type PencilTool = 'pan' | 'freehand' | 'zone' | 'circle' | 'arrow' | 'mar
 const dragged: readonly PencilTool[] = ['freehand', 'circle', 'arrow'];
 /** The tools that draw by clicks, until a double click. */
 const clicked: readonly PencilTool[] = ['zone', 'arrow'];
+/** The tools that draw from point to point by keys. */
+const aimed: readonly PencilTool[] = [...clicked, 'freehand'];
 
 /** In pixels of the map. */
 const tolerance = 1.5;
@@ -77,9 +79,9 @@ export class Pencil {
     this.map.redraw();
   }
 
-  /** Draws a zone or an arrow by keys. Answers whether the tool is one of these. */
+  /** Draws a zone or a line by keys. Answers whether the tool is for one. */
   aimByKeys(live: LiveMap): boolean {
-    if (!clicked.includes(this.tool)) return false;
+    if (!aimed.includes(this.tool)) return false;
     this.aiming = new AbortController();
     const moved = (at: LngLat) => {
       this.aim = at;
@@ -148,6 +150,8 @@ export class Pencil {
     this.isDragged = true;
     const { tool } = this;
     const [first, dots] = [live.placeAt(press), [live.pointAt(press)]];
+    // What was begun by keys has corners.
+    if (tool === 'freehand') this.cancelDraft();
     const isGoingOn = this.isDrafting;
     if (!isGoingOn) this.startDraft([first]);
     const move = (event: PointerEvent) => {
@@ -212,7 +216,7 @@ export class Pencil {
   }
 
   private pressKey(event: KeyboardEvent): void {
-    const isEnd = event.key === 'Enter' && clicked.includes(this.tool);
+    const isEnd = event.key === 'Enter' && (this.aim !== undefined || clicked.includes(this.tool));
     if (event.key !== 'Escape' && !isEnd) return;
     event.preventDefault();
     event.stopImmediatePropagation();
@@ -226,7 +230,7 @@ export class Pencil {
     const { tool, points, aim, map } = this;
     const goOnByKey = aim && ((id: string) => queueMicrotask(() => openShapeByKey(map, id, aim)));
     if (points.length < (tool === 'zone' ? 3 : 2)) this.setTool('pan');
-    else this.finish(tool as 'zone' | 'arrow', points, {}, goOnByKey);
+    else this.finish(tool as 'zone' | 'arrow' | 'freehand', points, {}, goOnByKey);
   }
 
   private finish(

@@ -4,8 +4,8 @@ import type { PencilTool } from './Pencil.ts';
 import type { QZ_StrategyMap_ID } from './QZ_StrategyMap_ID.ts';
 
 /**
- * Whoever takes a tool by keys has a marker, a text or a circle in the middle of the map, and moves it from there. Arrows and zones have a
- * cross to be drawn with.
+ * Whoever takes a tool by keys has a marker, a text or a circle in the middle of the map, and moves it from there. Arrows, zones and
+ * freehand lines have a cross to be drawn with.
  */
 export function takeTool(map: QZ_StrategyMap_ID, tool: PencilTool): void {
   const { pencil, live } = map;

@@ -196,12 +196,13 @@ test('each shape is reached by keys, also what the map itself draws: it is moved
   expect(map.document?.shapes.at(-1)).toMatchObject({ type: 'marker', label: 'Base' });
 });
 
-test('an arrow and a zone are drawn with a cross that keys move', async () => {
+test('an arrow, a zone and a freehand line are drawn with a cross that keys move', async () => {
   standInForService();
-  const { map, enter, inside, last } = await openMap();
+  const { map, enter, inside, drag, last } = await openMap();
   await enter();
   const take = async (tool: string) => {
-    (inside.getByRole('button', { name: tool, exact: true }).element() as HTMLElement).focus();
+    const tools = inside.getByRole('toolbar', { name: 'Drawing' });
+    (tools.getByRole('button', { name: tool, exact: true }).element() as HTMLElement).focus();
     await userEvent.keyboard('{Enter}');
   };
   const drawn = () => last()?.coordinates as LngLat[];
@@ -215,6 +216,16 @@ test('an arrow and a zone are drawn with a cross that keys move', async () => {
   await take('Zone');
   await userEvent.keyboard(' {ArrowRight} {ArrowDown}{Enter}');
   expect([last()?.type, drawn().length, map.pencil.aim]).toEqual(['zone', 3, undefined]);
+  await expect.poll(() => document.activeElement?.closest('[role=dialog]')?.ariaLabel).toBe('Zone');
+  await userEvent.keyboard('{Escape}');
+  await take('Freehand');
+  await userEvent.keyboard(' {ArrowRight} {ArrowDown} {ArrowRight}{Enter}');
+  expect([last()?.type, drawn().length, map.pencil.tool]).toEqual(['freehand', 4, 'pan']);
+  // A stroke by hand is one of its own.
+  await take('Freehand');
+  await userEvent.keyboard(' {ArrowRight} ');
+  drag([400, 300], [450, 280], [500, 320]);
+  expect([last()?.type, drawn().length]).toEqual(['freehand', 3]);
 });
 
 test('of two searches the last one counts, whichever answers first', async () => {
