@@ -244,11 +244,14 @@ test('by keys alone notes come into the section that is selected, beside each ot
   expect(areOverlapping(first, second)).toBe(false);
 });
 
-test('with several selected a letter does nothing, and with none it is a tool', async () => {
+test('with several selected a letter draws nothing and is a command; with none it is a tool', async () => {
   const { editor } = await openTestBoard(storedNote('a', 0, 0) + storedNote('b', 300, 0));
   editor.selectAll();
   await userEvent.keyboard('n');
   expect([editor.compMode, editor.editingComponent]).toEqual([null, false]);
+  await userEvent.keyboard('c');
+  await expect.poll(() => editor.compMode).toBe('QZ_CommentComp');
+  await userEvent.keyboard('{Escape}');
   editor.clearSelection();
   await userEvent.keyboard('n');
   await expect.poll(() => editor.compMode).toBe('QZ_Note2');

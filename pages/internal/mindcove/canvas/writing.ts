@@ -23,8 +23,8 @@ export const boardWritingOperations = {
     const items = this.selectedItems;
     const [item, other] = items;
     if (!isLetter(event) || !this.hasKeys || !items.some(isWritten)) return false;
-    // Nobody can tell which one of several is meant.
-    if (!item || other || isGroup(item)) return true;
+    // Nobody can tell which one of several is meant, and a word that was meant for them draws nothing.
+    if (!item || other || isGroup(item)) return event.key.toLowerCase() in this.drawingKeys;
     if (!isPath(item)) return this.writeIn(item, event);
     qz_main.connectionController?.openLabel(item);
     return true;
