@@ -3,7 +3,7 @@ import type { MenuItem } from '#common/widgets/menu.ts';
 import { withOperations } from '#common/with-operations.ts';
 import { EditorController } from '#editor/canvas/EditorController.ts';
 import type { Keys, KeyTables } from '#editor/canvas/input/keyboard.ts';
-import { markingNothing } from '#editor/canvas/input/keys.ts';
+import { keysWhileViewing } from '#editor/canvas/input/keys.ts';
 import { contentBox } from '#editor/canvas/view/canvas.ts';
 import { noteValues } from '#editor/components/base/note-values.ts';
 import { isGroup, type Owner } from '#editor/model/PropertyStore.ts';
@@ -226,7 +226,7 @@ export class BoardController extends withOperations(
   /** No key turns the pages of a board. */
   override get keys(): KeyTables {
     const { always, ...others } = super.keys;
-    return { ...others, viewing: markingNothing, always: { ...always, ...stayingHere } };
+    return { ...others, viewing: keysWhileViewing, always: { ...always, ...stayingHere } };
   }
 }
 

@@ -35,8 +35,8 @@ const moving = keysOf(movingCommands);
 
 const saving = keysOf([canvasCommands.save]).editing;
 
-/** Keys for viewers that keep the browser from selecting the texts of all bars and panels. */
-export const markingNothing: Keys = { 'Ctrl+a': () => {} };
+/** Who only looks selects no texts of bars and panels, and who plays saves what was placed meanwhile. */
+export const keysWhileViewing: Keys = { 'Ctrl+a': () => {}, 'Ctrl+s': (editor) => editor.EDITOR && editor.save() };
 
 /** The keys of the canvas itself: those of its commands, and those that move about. */
 export const canvasKeys: KeyTables = {
@@ -45,7 +45,7 @@ export const canvasKeys: KeyTables = {
   inside: { ...history, ...saving },
   writing: { ...saving, ...zooming },
   dialog: { ...saving },
-  viewing: { ...markingNothing, ...moving.viewing },
+  viewing: { ...keysWhileViewing, ...moving.viewing },
   always: { ...moving.always, ...keysOf(Object.values(zoomCommands)).always },
 };
 

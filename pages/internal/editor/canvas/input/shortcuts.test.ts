@@ -57,6 +57,17 @@ test('who only looks does not mark the words of the whole window with Ctrl+A', (
   expect(event.defaultPrevented).toBe(true);
 });
 
+test.each([true, false])('while the page is played, Ctrl+S saves for who may edit (%s), and is else the browser’s', (EDITOR) => {
+  vi.stubGlobal('qz_main', {});
+  document.body.innerHTML = '';
+  const editor = Object.assign(new EditorController(), { pageloaded: true, EDITOR, mode: 'play' });
+  const save = vi.spyOn(editor, 'save').mockResolvedValue();
+  const event = new KeyboardEvent('keydown', { key: 's', ctrlKey: true, cancelable: true });
+  document.body.addEventListener('keydown', (event) => editor.pressKey(event), { once: true });
+  document.body.dispatchEvent(event);
+  expect([save.mock.calls.length > 0, event.defaultPrevented]).toEqual([EDITOR, EDITOR]);
+});
+
 test.each([
   ['wireframing', wireframing.features],
   ['whiteboard', whiteboard.features],
