@@ -1,4 +1,4 @@
-import { focusedElement, isTextField } from '../utils/focus.ts';
+import { focusedElement, isTextField, targetOf } from '../utils/focus.ts';
 
 interface Editor {
   disableShortcuts(): void;
@@ -33,7 +33,10 @@ export function leaveControl(control: EventTarget | null): void {
   if (!isTextField(focusedElement()) && !(control as Element).matches(':focus-visible')) focusCanvas(control as Element);
 }
 
+/** "?" lists the keys wherever no text is being written. */
+export const asksForKeyList = (event: KeyboardEvent): boolean => event.key === '?' && !isTextField(targetOf(event));
+
 /** The `keydown` of what takes letters and arrows itself: the canvas does not hear them. Commands with Ctrl go on to the window. */
 export function keepKeysFromCanvas(event: KeyboardEvent): void {
-  if (!event.ctrlKey && !event.metaKey) event.stopPropagation();
+  if (!event.ctrlKey && !event.metaKey && !asksForKeyList(event)) event.stopPropagation();
 }

@@ -2,6 +2,7 @@ import { html, nothing, render, type TemplateResult } from 'lit';
 import { styleMap } from 'lit/directives/style-map.js';
 import { plainLetters } from '#contract/search.ts';
 import { type IconName, icon } from '../icons.ts';
+import { asksForKeyList } from './canvas-focus.ts';
 import { floatingParent } from './dialog.ts';
 import { closePopovers, openPopover } from './popover.ts';
 
@@ -162,7 +163,7 @@ function useKey(event: KeyboardEvent): void {
   };
   const startsWithKey = (row: HTMLElement) => row.textContent?.trim().toLowerCase().startsWith(event.key.toLowerCase());
   const use = keys[event.key] ?? (() => [...rows.slice(at + 1), ...rows].find(startsWithKey)?.focus());
-  if (event.key === 'Escape') return;
+  if (event.key === 'Escape' || asksForKeyList(event)) return;
   // The keys of an open menu are its own; Enter and Space press the row.
   event.stopPropagation();
   if (event.key === 'Enter' || event.key === ' ') return;

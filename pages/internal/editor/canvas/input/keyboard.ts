@@ -1,4 +1,5 @@
 import { focusedElement, isTextField, targetOf } from '#common/utils/focus.ts';
+import { areKeysKept } from '#common/utils/keep-typed-keys.ts';
 import { keyName } from '#common/utils/key-name.ts';
 import { addUnseenField } from '#common/utils/unseen-field.ts';
 import { announce } from '#common/widgets/announce.ts';
@@ -12,7 +13,7 @@ import { teller } from '../selection/telling.ts';
 import { openPanelByKey } from '../view/side-panels.ts';
 import { type EditorCommand, keysOf } from './command.ts';
 import { canvasKeys } from './keys.ts';
-import { isForControl, isForWindow } from './whose-keys.ts';
+import { isControl, isForControl, isForWindow } from './whose-keys.ts';
 
 /**
  * Key bindings by their names: "r", "Escape", "Ctrl+Alt+Shift+g"; on a Mac ⌘ is Ctrl. An action that returns `false` leaves the key to the
@@ -133,7 +134,8 @@ export const keyboardOperations = {
   },
 
   pressKey(event: KeyboardEvent): void {
-    if (event.defaultPrevented) return;
+    // A letter that has just begun a text is kept for its field.
+    if (event.defaultPrevented || areKeysKept()) return;
     const target = targetOf(event);
     if (isForControl(event, target)) {
       if (event.key === 'Escape' && !isTextField(target)) leavePanel(event);
@@ -146,7 +148,7 @@ export const keyboardOperations = {
     const inUse = keyTablesInUse(this);
     const all = [...this.activeFeatures.flatMap(({ commands = [], keys }) => [keysOf(commands), keys]), this.keys];
     const actions = all.flatMap((tables) => inUse.flatMap((table) => tables?.[table]?.[name] ?? []));
-    if (this.writeLetter(event)) return;
+    if (!isControl(target) && this.writeLetter(event)) return;
     const isTaken = actions.some((action) => action(this) !== false);
     // What zooms the page now never enlarges the whole window a moment later.
     if (isTaken || /^Ctrl\+[-+=0]$/.test(name)) event.preventDefault();

@@ -1,4 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { keepTypedKeys } from '#common/utils/keep-typed-keys.ts';
 import { shownNotice } from '#common/widgets/notice.ts';
 import { canvasAtHand } from '../../testing/canvas-at-hand.ts';
 
@@ -40,4 +42,19 @@ test('on the canvas, Ctrl+0 first gives the page its full size, then tells how t
   expect([press('0'), shownNotice()]).toEqual([true, '']);
   zoom.mockReturnValue(innerWidth);
   expect([press('0'), shownNotice()]).toEqual([false, '']);
+});
+
+test('a letter that begins a text is no command, though its field has yet to open', async () => {
+  const run = vi.fn();
+  await canvasAtHand({ commands: [{ label: 'Help', keys: ['?'], works: 'always', run }] });
+  let endKeeping: ReturnType<typeof keepTypedKeys> | undefined;
+  const begin = (event: KeyboardEvent) => {
+    endKeeping = keepTypedKeys(event);
+  };
+  document.body.addEventListener('keydown', begin, { once: true });
+  await userEvent.keyboard('?');
+  expect(run).not.toHaveBeenCalled();
+  await endKeeping?.(false);
+  await userEvent.keyboard('?');
+  expect(run).toHaveBeenCalledOnce();
 });

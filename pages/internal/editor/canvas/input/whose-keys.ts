@@ -1,12 +1,13 @@
 import { comesFrom, focusedElement, isTextField } from '#common/utils/focus.ts';
 import { keyName } from '#common/utils/key-name.ts';
 import { ctrl } from '#common/utils/platform.ts';
+import { asksForKeyList } from '#common/widgets/canvas-focus.ts';
 import { endNotice, notice, shownNotice } from '#common/widgets/notice.ts';
 import type { EditorController } from '../EditorController.ts';
 
-/** A control that the user has gone to by keyboard keeps its keys, but for those with Ctrl. */
-export const isForControl = ({ ctrlKey, metaKey }: KeyboardEvent, target: Element | null): boolean =>
-  !ctrlKey && !metaKey && isControl(target);
+/** A control that the user has gone to by keyboard keeps its keys, but for those with Ctrl and the one that lists them all. */
+export const isForControl = (event: KeyboardEvent, target: Element | null): boolean =>
+  !event.ctrlKey && !event.metaKey && isControl(target) && !asksForKeyList(event);
 
 /**
  * Whether a key zooms the whole window, as the browser does by itself: in fields, panels and dialogs, but not on the canvas or inside a
@@ -27,7 +28,8 @@ export function isForWindow(editor: EditorController, event: KeyboardEvent, targ
   return isKnown;
 }
 
-function isControl(target: Element | null): boolean {
+/** Whether the user has gone to a control by keyboard, or writes there. */
+export function isControl(target: Element | null): boolean {
   if (!target || target.matches('#qzclipboard, .powerup, .editor-link-stops > button')) return false;
   // A field that was left with Enter has lost the focus by now.
   return target.matches(':focus-visible') || isTextField(target);

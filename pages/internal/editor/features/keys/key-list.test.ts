@@ -29,6 +29,20 @@ test('“?” lists what keys do now, also those that no menu names, and for who
   expect(whilePlaying.join()).not.toContain('Duplicate');
 });
 
+test('“?” lists the keys from a button, too, but not from a text', async () => {
+  await canvasAtHand(keyList);
+  const dialog = screen.getByRole('dialog', { name: 'Keyboard shortcuts' });
+  const place = Object.assign(document.createElement('div'), { innerHTML: '<input><button>Share</button>' });
+  document.body.append(place);
+  await userEvent.click(place.children[0] as Element);
+  await userEvent.keyboard('?{Tab}');
+  await expect.element(dialog).not.toBeInTheDocument();
+  expect([(place.children[0] as HTMLInputElement).value, document.activeElement]).toEqual(['?', place.children[1]]);
+  await userEvent.keyboard('?');
+  await expect.element(dialog).toBeVisible();
+  place.remove();
+});
+
 test.each([
   ['Ctrl+Shift+g', false, 'Ctrl+Shift+G'],
   ['Ctrl+Shift+g', true, '⌘⇧G'],
