@@ -138,7 +138,8 @@ export const keyboardOperations = {
     if (event.defaultPrevented || areKeysKept()) return;
     const target = targetOf(event);
     if (isForControl(event, target)) {
-      if (event.key === 'Escape' && !isTextField(target)) leavePanel(event);
+      const hasWords = isTextField(target) && !(target instanceof HTMLInputElement && target.value === '');
+      if (event.key === 'Escape' && !hasWords) leavePanel(event);
       return;
     }
     if (isForWindow(this, event, target)) return;

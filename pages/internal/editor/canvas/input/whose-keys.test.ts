@@ -44,6 +44,16 @@ test('on the canvas, Ctrl+0 first gives the page its full size, then tells how t
   expect([press('0'), shownNotice()]).toEqual([false, '']);
 });
 
+test('Escape empties the search of a side, and then leads to the canvas', async () => {
+  await canvasAtHand();
+  const field = add('<div class="qz-side"><input type="search"></div>').firstElementChild as HTMLInputElement;
+  field.focus();
+  await userEvent.keyboard('Text{Escape}');
+  expect([field.value, document.activeElement]).toEqual(['', field]);
+  await userEvent.keyboard('{Escape}');
+  expect(document.activeElement?.id).toBe('qzclipboard');
+});
+
 test('a letter that begins a text is no command, though its field has yet to open', async () => {
   const run = vi.fn();
   await canvasAtHand({ commands: [{ label: 'Help', keys: ['?'], works: 'always', run }] });
