@@ -55,6 +55,27 @@ test('the owner writes a poll and starts it; a vote moves, and is no undo step',
   expect(changeSync.mock.lastCall?.[0]).toMatchObject({ type: 'propSingle', propName: 'votesJson', propValue: poll.votesJson });
 });
 
+test('who votes and deletes by keys hears what that did, and goes on from there', async () => {
+  const heard = () => expect.poll(() => document.querySelector('.qz-unseen[role=status]')?.textContent);
+  const focused = () => expect.poll(() => document.activeElement?.ariaLabel ?? document.activeElement?.textContent);
+  const poll = await make<QZ_Poll_ID>('Poll', { ownerUserId: 'me', startPoll: true });
+  await expect.element(button('Vote for Option 1')).toBeVisible();
+  poll.openEditor();
+  await userEvent.keyboard('{Tab}{Enter}');
+  await heard().toBe('Voted for Option 2, votes: Option 2 1');
+  await focused().toBe('Change vote');
+  const ideas = ['Tests', 'Tea'].map((text) => ({ id: text, text }));
+  await make<QZ_UpvoteIdeas_ID>('UpvoteIdeas', { ideasJson: JSON.stringify({ ideas }) });
+  await page.getByLabelText('Add an idea').fill('Cake');
+  await userEvent.keyboard('{Enter}');
+  await heard().toBe('Added Cake');
+  await userEvent.keyboard('{Tab}{Tab}{Tab}');
+  await focused().toBe('Delete idea');
+  await userEvent.keyboard(' ');
+  await heard().toBe('Deleted Cake');
+  await focused().toBe('Delete idea');
+});
+
 test.each(['Tab', 'Enter'])('%s leads from the question of a poll through its options to a new one', async (key) => {
   const poll = await make<QZ_Poll_ID>('Poll', { ownerUserId: 'me' });
   poll.beginWriting();

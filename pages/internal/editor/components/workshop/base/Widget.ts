@@ -4,6 +4,7 @@ import './workshop.css';
 import { html, nothing, type TemplateResult } from 'lit';
 import type { StyleInfo } from 'lit/directives/style-map.js';
 import { getContrastColor } from '#common/utils/colours.ts';
+import { announce } from '#common/widgets/announce.ts';
 import { leaveControl } from '#common/widgets/canvas-focus.ts';
 import type { Act } from '#contract/rooms/acts.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
@@ -123,6 +124,7 @@ export abstract class Widget extends withProperties(QZ_Component, card) {
   }
 
   override enter(layer: HTMLElement): void {
+    this.element.addEventListener('click', this.followPress, { capture: true });
     // People and rights may have changed while it was away.
     this.render();
     super.enter(layer);
@@ -218,6 +220,25 @@ export abstract class Widget extends withProperties(QZ_Component, card) {
       @dblclick=${keepFromCanvas}
     >${this.content()}</div>`;
   }
+
+  /** Whoever presses a button by keys goes on from there, also where it goes with its row, or with what it has done. */
+  private readonly followPress = ({ target }: Event): void => {
+    const button = (target as Element).closest<HTMLElement>('button:focus-visible');
+    if (!button) return;
+    const controls = () => [...this.element.querySelectorAll<HTMLElement>('button, textarea')];
+    const at = controls().indexOf(button);
+    const row = button.closest('li');
+    const words = row?.querySelector('.widget-text')?.textContent;
+    const goOn = () => {
+      this.renderNow();
+      if (button.isConnected) return;
+      if (words && !row?.isConnected) announce(`Deleted ${words}`);
+      const left = controls();
+      (left[at] ?? left.at(-1))?.focus({ preventScroll: true });
+    };
+    // After the button's own listener.
+    button.addEventListener('click', goOn, { once: true });
+  };
 
   /** Somebody has come or gone. */
   protected followPresence?(): void;

@@ -5,6 +5,7 @@ import { webAddress } from '#common/utils/addresses.ts';
 import { keyName } from '#common/utils/key-name.ts';
 import { mergePlainWords } from '#common/utils/merge-words.ts';
 import { allItems, takeList } from '#common/utils/pasted-items.ts';
+import { announce } from '#common/widgets/announce.ts';
 import { initials } from '#common/widgets/avatar.ts';
 import { focusCanvas, restShortcuts, wakeShortcuts } from '#common/widgets/canvas-focus.ts';
 import { deletedByOthers, keepLostWords } from '#common/widgets/lost-words.ts';
@@ -124,7 +125,13 @@ export function writingField({ label, write, changing }: Writing): TemplateResul
 }
 
 export const addingField = (label: string, write: (text: string) => void): TemplateResult =>
-  html`<div class="widget-adding">${icon('plus')}${writingField({ label, write })}</div>`;
+  html`<div class="widget-adding">${icon('plus')}${writingField({ label, write: saying(write) })}</div>`;
+
+/** The field is empty again, which says nothing to who cannot see the list. */
+const saying = (write: (text: string) => void) => (text: string) => {
+  announce(`Added ${text}`);
+  write(text);
+};
 
 /** The row of a widget's list that the user is rewriting. */
 export class Rewriting<Key extends string | number> {

@@ -7,6 +7,7 @@ import { seenThroughService } from '#common/media/outside-picture.ts';
 import { addressNow } from '#common/media/picture-address.ts';
 import { counted } from '#common/utils/amounts.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { announce } from '#common/widgets/announce.ts';
 import { sortable } from '#common/widgets/lists/sortable.ts';
 import { confirm } from '#common/widgets/questions.ts';
 import { readObject, tallyRules } from '#contract/rooms/tally.ts';
@@ -77,6 +78,7 @@ export class QZ_Poll_ID extends withProperties(Choosing<Option>, poll, owned) {
     );
     if (!by || !(optionIndex in this.options)) return;
     if (this.getUserVotedOption() !== optionIndex) this.takePart('votesJson', { type: 'vote', by, key: String(optionIndex) });
+    announce(`Voted for ${textOf(this.options[optionIndex] as Option)}, ${this.getState()}`);
     this.showScreen(undefined);
   }
 
@@ -105,9 +107,12 @@ export class QZ_Poll_ID extends withProperties(Choosing<Option>, poll, owned) {
     this.changeOption(index, textOf);
   }
 
+  /** Once it runs, one votes there. */
   override openEditor(): boolean {
-    if (this.startPoll) display_ActionIndicator('Cannot edit title after poll has started');
-    return this.startPoll;
+    if (!this.startPoll) return false;
+    display_ActionIndicator('Cannot edit title after poll has started');
+    this.element.querySelector('button')?.focus({ preventScroll: true });
+    return true;
   }
 
   /** Once it runs, letters are tools. */
