@@ -28,7 +28,7 @@ export class ProjectLabelController {
   hasFailed = false;
   /** More of them come when the list is scrolled to its end. */
   hasMore = false;
-  /** How many are to show, if there are so many. */
+  /** How many the end of the list has asked for; 0 while it waits for none. */
   private wanted = 0;
   readonly views: LabelViews;
 
@@ -62,16 +62,15 @@ export class ProjectLabelController {
     this.projects = undefined;
     this.hasFailed = false;
     this.hasMore = false;
-    this.wanted = 0;
     await this.listLabels();
   }
 
   /** Lists the next projects when what holds the list has been scrolled to its end. */
   async followScroll({ scrollTop, clientHeight, scrollHeight }: Element): Promise<void> {
-    const { projects = [], hasMore, wanted } = this;
-    if (!hasMore || wanted > projects.length || scrollTop + clientHeight < scrollHeight - 200) return;
-    this.wanted = projects.length + 1;
+    if (!this.hasMore || this.wanted > 0 || scrollTop + clientHeight < scrollHeight - 200) return;
+    this.wanted = (this.projects?.length ?? 0) + 1;
     await this.listProjectsByLabel();
+    this.wanted = 0;
     this.atelion.main.redraw();
   }
 
@@ -151,10 +150,11 @@ export class ProjectLabelController {
   private async listProjectsByLabel(): Promise<void> {
     const { changes, openLabelId: id } = this.atelion;
     if (!id) return;
-    const answer = await changes.fetch(() => listProjects(id, this.wanted)).catch(() => undefined);
+    // What shows stays.
+    const ask = () => listProjects(id, Math.max(this.wanted, this.projects?.length ?? 0));
+    const answer = await changes.fetch(ask).catch(() => undefined);
     if (id !== this.atelion.openLabelId) return;
     Object.assign(this, answer);
-    this.wanted = this.projects?.length ?? 0;
     this.hasFailed = !this.projects;
   }
 
