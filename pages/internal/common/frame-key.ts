@@ -25,3 +25,8 @@ export function askFrameKey(): Promise<void> {
 /** The address of an application or a prototype, as the service lets this window have it. */
 export const withFrameKey = (address: string): string =>
   address && frameKey ? `${address}${address.includes('?') ? '&' : '?'}k=${frameKey}` : address;
+
+/** Whether two addresses differ at most in which key they have. There is a new one whenever the project is fetched, and what runs goes on. */
+export const leadToSame = (one: string, other: string): boolean => withAnyKey(one) === withAnyKey(other);
+
+const withAnyKey = (address: string) => address.replace(/([?&]k=)[\w-]+$/, '$1');

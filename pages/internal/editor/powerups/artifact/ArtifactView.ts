@@ -1,4 +1,5 @@
 import { uploadedFile } from '#common/fonts/local-fonts.ts';
+import { leadToSame } from '#common/frame-key.ts';
 import { focusedElement } from '#common/utils/focus.ts';
 import { notice } from '#common/widgets/notice.ts';
 import type { BoardEvent } from '#contract/powerups/artifact/board-calls.ts';
@@ -146,8 +147,8 @@ export class ArtifactView {
     }
     this.updatePeople();
     this.updateFont();
-    const isOther = this.shown.code !== owner.getArtifactURL() || this.shown.data !== owner.getDataURL();
-    if (this.isOpen && isOther) this.open();
+    const isSame = leadToSame(this.shown.code, owner.getArtifactURL()) && leadToSame(this.shown.data, owner.getDataURL());
+    if (this.isOpen && !isSame) this.open();
   }
 
   /** Loads the application, or loads it anew. */
@@ -178,8 +179,10 @@ export class ArtifactView {
     this.element.prepend(frame);
   }
 
+  /** Nothing while the page around it loads: the browser lets nobody ask another site for a frame that is not there. */
   private get application(): Window | undefined {
-    return this.frame?.contentWindow?.[0];
+    const { contentWindow: around } = this.frame ?? {};
+    return around?.length ? around[0] : undefined;
   }
 
   /** What is unsaved is stored first. */

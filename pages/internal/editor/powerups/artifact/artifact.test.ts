@@ -1,7 +1,10 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { keepFrameKey, withFrameKey } from '#common/frame-key.ts';
 import { codePath, dataPath, emptyArtifact, readArtifact, writeArtifactRecord } from '#contract/powerups/artifact/record.ts';
 import { withArtifactRuntime } from '#service/managers/artifacts/page.ts';
 import { QZ_ArtifactClock } from '../../components/base/service-clock.ts';
+import { PrototypeView } from '../prototype/PrototypeView.ts';
+import { ArtifactView } from './ArtifactView.ts';
 import { embedRect } from './geometry.ts';
 import { LIVE_GAP_MS, LIVE_SAVE_MS, LiveState, MAX_STATE_BYTES } from './LiveState.ts';
 import { Placeholder } from './Placeholder.ts';
@@ -109,6 +112,30 @@ test('nobody can press anything in an application before it has what people shar
   expect(said).not.toContain('painted');
   inside.postMessage({ cmd: 'start', users: [], state: {}, data: {}, readonly: false, clock: 0, ice: [] }, '*');
   await expect.poll(() => said).toContain('painted');
+});
+
+test('what runs goes on when the project is fetched anew, and its next version takes its place', () => {
+  const pointer = { ...emptyArtifact.pointer, cid: 'a', path: 'artifact/a', entry: 'index.html', token: 't', rev: 1, dataRev: 0 };
+  let version = 1;
+  const url = () => withFrameKey(`${location.origin}/none/index.html?t=t&r=${version}`);
+  const owner = { data: writeArtifactRecord({ ...emptyArtifact, pointer }), getArtifactURL: url, getDataURL: () => '', leaveBoard() {} };
+  const artifact = new ArtifactView(owner as never);
+  const prototype = new PrototypeView({ getDisplayURL: url } as never);
+  onTestFinished(() => keepFrameKey());
+  for (const view of [artifact, prototype]) {
+    version = 1;
+    keepFrameKey('first');
+    view.open();
+    const frame = view.element.querySelector('iframe');
+    keepFrameKey('second');
+    view.follow();
+    expect(frame).not.toBeNull();
+    expect(view.element.querySelector('iframe')).toBe(frame);
+    version = 2;
+    view.follow();
+    expect(view.element.querySelector('iframe')?.src).toMatch(/r=2&k=second$/);
+    view.close();
+  }
 });
 
 test('what the AI has written is covered until it has loaded', () => {

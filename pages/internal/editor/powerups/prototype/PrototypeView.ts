@@ -1,3 +1,4 @@
+import { leadToSame } from '#common/frame-key.ts';
 import { focusedElement } from '#common/utils/focus.ts';
 import { type FromPrototype, type PickedElement, prototypeMessages, type ToPrototype } from '#contract/powerups/prototype.ts';
 import { Allowance, Failure, patienceForAI } from '../artifact/Allowance.ts';
@@ -53,7 +54,7 @@ export class PrototypeView {
 
   /** The record may be another one. An open prototype goes on unless its address is new. */
   follow(): void {
-    if (this.isOpen && this.shown !== this.owner.getDisplayURL()) this.open();
+    if (this.isOpen && !leadToSame(this.shown, this.owner.getDisplayURL())) this.open();
   }
 
   open(): void {
