@@ -38,9 +38,14 @@ export class OwnEdits {
     this.waiting.push({ edit: signed, isSent: false });
   }
 
-  /** What an earlier window has left behind keeps its signature: sending an edit again is idempotent. */
+  /**
+   * What an earlier window has left behind keeps its signature: sending an edit again is idempotent. Of the user's former address, by which
+   * the service knows them no more, only the window's part stays.
+   */
   resume(edits: readonly Edit[]): void {
-    this.waiting.push(...edits.map((edit) => ({ edit, isSent: false })));
+    const name = this.writer.slice(0, this.writer.lastIndexOf('/') + 1);
+    const signed = ({ writer }: Edit) => (writer.startsWith(name) ? writer : name + writer.slice(writer.lastIndexOf('/') + 1));
+    this.waiting.push(...edits.map((edit) => ({ edit: { ...edit, writer: signed(edit) }, isSent: false })));
   }
 
   /** Whether an edit that the service has numbered is one of these. */
