@@ -2,6 +2,8 @@ import './timer.css';
 import { html, render } from 'lit';
 import { classMap } from 'lit/directives/class-map.js';
 import { icon } from '#common/icons.ts';
+import { counted } from '#common/utils/amounts.ts';
+import { announce } from '#common/widgets/announce.ts';
 import { toolButton } from '#common/widgets/controls.ts';
 import { dragFloating } from '#common/widgets/drag-floating.ts';
 import { notice } from '#common/widgets/notice.ts';
@@ -117,6 +119,8 @@ export class TimerController {
     if (!this.widgetShow && timer.isCompleted) return;
     this.timerObj = { ...timer, remainingTime: remainingOf(timer, Date.now()) };
     this.isDone = timer.isCompleted && (hasRunOut || this.isDone);
+    const news = told[type];
+    if (news) announce(`Timer ${news}, ${inWords(this.timerObj.remainingTime)} left`);
     if (type === 'starttimer' || type === 'restarttimer') this.isMinimized = false;
     if (!timer.isRunning) this.warnsUntil = 0;
     if (!this.isDone) this.tabAlert?.abort();
@@ -136,6 +140,7 @@ export class TimerController {
     }
     if (timerObj.remainingTime > 60 && remainingTime <= 60) {
       this.warnsUntil = Date.now() + 2000;
+      announce(`${inWords(remainingTime)} left`);
       if (timerObj.settings.sound) playSound(true);
     }
     this.timerObj = { ...timerObj, remainingTime };
@@ -177,6 +182,19 @@ export class TimerController {
 }
 
 const timeIsUp = "⏰ Time's up!";
+
+/** What a screen reader says, whoever has done it. The end has a notice. */
+const told: Partial<Record<TimerCommand, string>> = {
+  starttimer: 'started',
+  restarttimer: 'started again',
+  pausetimer: 'paused',
+  resumetimer: 'goes on',
+};
+
+const inWords = (seconds: number) =>
+  [seconds >= 60 && counted(Math.floor(seconds / 60), 'minute'), seconds % 60 > 0 && counted(seconds % 60, 'second')]
+    .filter(Boolean)
+    .join(' ');
 
 /** "04:12", or "1:04:12". */
 function formatTime(seconds: number): string {

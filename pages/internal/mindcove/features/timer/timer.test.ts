@@ -33,6 +33,17 @@ test('it pauses, warns once, turns urgent, chimes and starts again; stopping is 
   expect(sent).toEqual(['start', 'pause', 'resume', 'complete', 'restart', 'stop'].map((verb) => `${verb}timer`));
 });
 
+test('a screen reader says what others do with the timer, and the last minute', async () => {
+  const { timer, after } = await openTimer();
+  const heard = () => document.querySelector('.qz-unseen[role=status]')?.textContent;
+  const timerObj = { ...idleTimer, isRunning: true, totalTime: 90, startTime: Date.now() };
+  timer.receive({ data: { type: 'starttimer', timerObj }, sessionID: 'other' });
+  after(1);
+  expect(heard()).toBe('Timer started, 1 minute 30 seconds left');
+  after(30);
+  expect(heard()).toBe('1 minute left');
+});
+
 test('a usual time starts at once, with the title of the last timer', async () => {
   const { timer, sent, after } = await openTimer();
   timer.control('starttimer', { ...idleTimer, title: 'Ideas', originalTime: 90 });
