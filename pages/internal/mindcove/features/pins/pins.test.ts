@@ -8,6 +8,7 @@ import { shownNotice } from '#common/widgets/notice.ts';
 import type { PinEntry } from '#contract/records/PinEntry.ts';
 import { QZ_CommentComp } from '#editor/components/pins/QZ_CommentComp.ts';
 import type { QZ_ReactionComp } from '#editor/components/pins/QZ_ReactionComp.ts';
+import { markedOn } from '#editor/model/riding.ts';
 import { needsAssets } from '#editor/model/saved/copy-document.ts';
 import { mergeTexts } from '#editor/model/sharing/merge.ts';
 import { RoomController } from '#editor/room/RoomController.ts';
@@ -184,6 +185,18 @@ test('a Reviewer pins a comment with a click that comes before the code, and wri
   await qz_main.pinController?.pins[0]?.openEditor(editor);
   await userEvent.keyboard('{Control>}a{/Control}{Delete}{Escape}');
   expect(page.childComponents.size()).toBe(0);
+});
+
+test('by keys, a Reviewer, who can select nothing, pins a comment on the note that they mean', async () => {
+  await browser.viewport(1200, 800);
+  const { editor, page } = await openTestBoard(storedNote('a', 0, 0) + storedNote('b', 400, 0), '', 'Reviewer');
+  qz_main.rtc = Object.assign(new RoomController(editor), { isNumbered: true });
+  Object.assign(editor.projectObj ?? {}, { readonly: false });
+  editor.redraw();
+  await expect.element(browser.getByRole('button', { name: 'Comment (C)' })).toBeVisible();
+  await userEvent.keyboard('c{Alt>}{ArrowRight}{ArrowRight}{/Alt}{Enter}');
+  await expect.poll(() => qz_main.pinController?.pins).toHaveLength(1);
+  expect(markedOn(page).get(qz_main.pinController?.pins[0] as never)).toMatchObject({ eid: 'b' });
 });
 
 test.each([
