@@ -1,10 +1,12 @@
 import './pins.css';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { focusedElement } from '#common/utils/focus.ts';
 import type { Point } from '#common/utils/geometry.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { type PinEntry, type PinList, pinProperties } from '#contract/records/PinEntry.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import { services } from '../../model/services.ts';
 import { readMergedJSON } from '../../model/sharing/merge.ts';
 import { colorRow, PropertiesPanel, QZ_Component, withProperties } from '../base/kind.ts';
 
@@ -53,6 +55,14 @@ export abstract class Pin extends withProperties(QZ_Component, { color: '#1467c2
     const pins = await editor.use('pinController');
     if (pins) pins.showCommentDialog(this);
     else display_ActionIndicator('What is said on a board opens there: cut it and paste it back');
+  }
+
+  /** Who has gone to it by keys is back at it when its dialog closes. */
+  override async goInside(): Promise<void> {
+    const stop = focusedElement() as HTMLElement | null;
+    await this.openEditor(services().editorController as EditorController);
+    const closed = qz_main.pinController?.dialog?.end.signal;
+    closed?.addEventListener('abort', () => queueMicrotask(() => stop?.focus({ preventScroll: true })));
   }
 
   override render(changed?: string): void {

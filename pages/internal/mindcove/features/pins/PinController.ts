@@ -155,6 +155,8 @@ export class PinController extends withOperations(
       pin.markSeen();
       render(this.threadView(pin, dialog), element);
     }
+    // The keys are in the field for the next one: what was said is read as the dialog opens.
+    element.ariaDescribedByElements = [...element.querySelectorAll('.pin-entries')];
     return element;
   }
 

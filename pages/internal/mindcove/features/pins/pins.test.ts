@@ -199,6 +199,23 @@ test('by keys, a Reviewer, who can select nothing, pins a comment on the note th
   expect(markedOn(page).get(qz_main.pinController?.pins[0] as never)).toMatchObject({ eid: 'b' });
 });
 
+test('who only looks goes to the comments of others by keys, and comes back', async () => {
+  const said = JSON.stringify({ cid: 'pin', comments: [comment('Too slow')] }).replaceAll('"', '&quot;');
+  const settings = `<settings><property name="commentJson" type="String">${said}</property></settings>`;
+  await openTestBoard(
+    `<component type="QZ_CommentComp" eid="pin" cid="pin" x="0" y="0" w="40" h="40">${settings}</component>`,
+    '',
+    'Reviewer',
+  );
+  const stop = browser.getByRole('button', { name: 'Too slow, Comment' });
+  await expect.element(stop, { timeout: 5000 }).toBeInTheDocument();
+  (stop.element() as HTMLElement).focus();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(browser.getByRole('dialog', { name: 'Comment' })).toHaveTextContent('Too slow');
+  await userEvent.keyboard('{Escape}');
+  await expect.element(stop).toHaveFocus();
+});
+
 test.each([
   [false, 'You are a Reviewer here'],
   [true, 'This board is locked'],
