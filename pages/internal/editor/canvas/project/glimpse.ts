@@ -1,3 +1,4 @@
+import { afterPaint } from '#common/utils/next-frame.ts';
 import { type PageOutline, pageOutlineOf } from '#contract/page-outline.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 import { pageLookOf } from '../../model/saved/copy-page.ts';
@@ -31,6 +32,8 @@ export async function showGlimpse(editor: EditorController, page: QZ_Page, text:
   holder.addEventListener('scrollend', follow, { signal: editor.lifetime });
   editor.redraw();
   holder.dispatchEvent(new Event('glimpse'));
+  // To read the page takes the browser's whole time.
+  await afterPaint();
 }
 
 export function endGlimpse(editor: EditorController): void {
