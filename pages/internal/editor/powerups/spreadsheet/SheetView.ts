@@ -101,6 +101,7 @@ export class SheetView {
       const name = rows[Number(row.dataset.row)];
       if (name) this.heights.set(name, row.offsetHeight);
     }
+    markFull(scroller);
     if (scroller.scrollLeft !== left || scroller.scrollTop !== top) scroller.scrollTo({ left, top, behavior: 'instant' });
     this.follow();
   }
@@ -135,6 +136,14 @@ export class SheetView {
     const { presence, width, height } = this.spreadsheet;
     return presence.isFocused ? { width: innerWidth, height: innerHeight } : { width, height };
   }
+}
+
+/** Marks the cells whose text has no room: only these are cut. All are measured first, so that the sheet is laid out once. */
+function markFull(scroller: HTMLElement): void {
+  const changed = Array.from(scroller.querySelectorAll('th, td')).filter(
+    (cell) => cell.scrollWidth > cell.clientWidth !== cell.hasAttribute('data-full'),
+  );
+  for (const cell of changed) cell.toggleAttribute('data-full');
 }
 
 /** The position at which each line begins, and at last the end of all. */

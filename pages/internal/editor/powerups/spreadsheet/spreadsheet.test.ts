@@ -207,6 +207,16 @@ test('a long text in the last column stays in sight, and the table where it is',
   expect([head?.top, head?.left]).toEqual([table?.top, table?.left]);
 });
 
+test('a text without room ends where the next cell holds something, and no other cell is cut, which would slow the board down', async () => {
+  const long = 'Ask the pilot team again in May';
+  const { cell } = await openSheet({ data: { A1: long, B1: 'Done', A2: long, A3: 'Open', A4: 'Rent', B4: '1200' } });
+  await expect.poll(() => getComputedStyle(cell('A1')).overflowX).toBe('hidden');
+  // It runs over free cells as far as these go.
+  expect(getComputedStyle(cell('A2'))).toMatchObject({ overflowX: 'visible', clipPath: expect.stringContaining('inset') });
+  const isCut = ({ overflow, clipPath }: CSSStyleDeclaration) => overflow !== 'visible' || clipPath !== 'none';
+  expect(['A3', 'A4', 'B4', 'C4'].filter((id) => isCut(getComputedStyle(cell(id))))).toEqual([]);
+});
+
 test('a Reviewer selects cells and changes none', async () => {
   const { spreadsheet, cell } = await openSheet({ data: { A1: 'Fixed' } }, 'Reviewer');
   await userEvent.click(cell('A1'));
