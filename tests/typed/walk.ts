@@ -195,9 +195,16 @@ export class Walk {
     if (way !== 'a reload') await this.rest(page);
     const isAsked = await question.isVisible();
     // While the page waits to be left, nothing else can be pressed from here.
-    if (isAsked) await page.evaluate(() => [...document.querySelectorAll<HTMLElement>('[role=alertdialog] button')].at(-1)?.click());
+    const answer = () => page.evaluate(() => [...document.querySelectorAll<HTMLElement>('[role=alertdialog] button')].at(-1)?.click());
+    if (isAsked) await answer();
     if (way !== 'a reload') return isAsked;
-    if (isAsked) await soon(async () => ((await isHere(page)) ? Promise.reject(new Error('It stays after the answer')) : undefined));
+    const isGone = async () => {
+      if (!(await isHere(page))) return;
+      // Another question may follow.
+      await answer().catch(() => {});
+      throw new Error('It stays after the answer');
+    };
+    if (isAsked) await soon(isGone);
     if (page.isClosed()) this.page = undefined;
     else await this.ready(page);
     return isAsked;

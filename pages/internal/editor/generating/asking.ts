@@ -169,7 +169,7 @@ export const askingOperations = {
 
   /** What the servers of the AI offer now. */
   async offeredModels(): Promise<OfferedModels> {
-    const { data } = await this.askAI('getaimodels', { data: { prompt: '' } }, 'getaimodels');
+    const { data } = await this.askAI('getaimodels', { data: { prompt: '' } }, '');
     return data as OfferedModels;
   },
 

@@ -234,6 +234,8 @@ test('whoever asks before the window has reached the service is heard once it ha
   connecting.dispatchEvent(new Event('connect'));
   const asked = ['halvoro', 'getaimodels'];
   await expect.poll(() => sent.flatMap(({ cmd }) => (asked.includes(cmd) ? cmd : []))).toEqual(asked);
+  // Nobody who leaves loses what was only asked about.
+  expect([room.asked.size, room.genPending.size]).toEqual([1, 0]);
 });
 
 test('an artifact comes onto the page once, and what is made of it later goes into the same tile', async () => {
