@@ -18,8 +18,10 @@ export const featureOperations = {
 
   /** The features that the user can reach in the present mode. */
   get activeFeatures(): readonly Feature[] {
-    const { SUGGESTMODE, OFFLINE } = qz_main;
-    return this.features.filter(({ notInSuggestMode, notOffline }) => !(SUGGESTMODE && notInSuggestMode) && !(OFFLINE && notOffline));
+    const { SUGGESTMODE, OFFLINE, FILEMODE } = qz_main;
+    return this.features.filter(
+      (feature) => !(SUGGESTMODE && feature.notInSuggestMode) && !(OFFLINE && feature.notOffline) && !(FILEMODE && feature.notInFiles),
+    );
   },
 
   partsAt(place: FeaturePlace): unknown[] {

@@ -15,6 +15,8 @@ export interface Feature<Editor = EditorController> {
   readonly notInSuggestMode?: boolean;
   /** Hides the panel, mode, parts, keys and menus while the service is out of reach. */
   readonly notOffline?: boolean;
+  /** Hides the panel, mode, parts, keys and menus while a file of this machine is open: only the service keeps what they are about. */
+  readonly notInFiles?: boolean;
   /** The visitors of a public link have it too: it works without the application, an account and the room. */
   readonly isPublic?: boolean;
   /** Drawn whenever the window is; a part answers `nothing` while it has nothing to show. */

@@ -197,6 +197,16 @@ test('offline, what needs the service is gone', async () => {
   await expect.element(button('Pages')).toBeVisible();
 });
 
+test('a file lacks what only the service keeps', async () => {
+  const { main, editor } = await openWindow();
+  editor.features = [{ ...pages, notInFiles: true }, palette];
+  editor.redraw();
+  await expect.element(button('Pages')).not.toBeInTheDocument();
+  main.FILEMODE = false;
+  editor.redraw();
+  await expect.element(button('Pages')).toBeVisible();
+});
+
 test('in a narrow window an open panel lies over the canvas, which has the room beside the properties', async () => {
   const { editor } = await openWindow();
   const width = () => editor.canvas.holder.clientWidth;

@@ -7,7 +7,7 @@ import { Lazy } from '../Lazy.ts';
 const controller = new Lazy('activityController', async () => (await import('./ActivityController.ts')).ActivityController);
 
 /** A visitor may not see it, nor a Reviewer unless that is allowed to them. */
-const isOffered = ({ projectObj }: EditorController) => !qz_main.FILEMODE && !QZ_Permission.deny(projectObj, 'canViewLog');
+const isOffered = ({ projectObj }: EditorController) => !QZ_Permission.deny(projectObj, 'canViewLog');
 
 const items = (editor: EditorController): MenuItem[] => [
   isOffered(editor) && { label: 'Activity', icon: 'activity', run: controller.run((all) => all.openActivityListing()) },
@@ -18,6 +18,7 @@ export const activity: Feature = {
   controller,
   notInSuggestMode: true,
   notOffline: true,
+  notInFiles: true,
   menus: {
     project: items,
     collaboration: items,

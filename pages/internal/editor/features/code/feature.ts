@@ -5,7 +5,6 @@ import { Lazy } from '../Lazy.ts';
 
 const controller = new Lazy('buildController', async () => (await import('./BuildController.ts')).BuildController);
 
-const isOffered = () => !qz_main.FILEMODE && !qz_main.PUBLIC;
 const refresh = () => qz_main.buildController?.refresh();
 
 /** Pages, and parts of them, as the source code that the AI writes. */
@@ -13,11 +12,11 @@ export const codeMode: Feature = {
   controller,
   notInSuggestMode: true,
   notOffline: true,
+  notInFiles: true,
   mode: {
     id: 'qzNavBuildBtn',
     title: 'Code',
     icon: 'code',
-    isOffered,
     isOn: ({ CURRENTMODE }) => CURRENTMODE === 'build',
     enter: controller.run((build) => build.enter()),
     leave: () => qz_main.buildController?.leave(),
@@ -25,7 +24,7 @@ export const codeMode: Feature = {
   parts: { overCanvas: ({ CURRENTMODE }) => (CURRENTMODE === 'build' ? qz_main.buildController?.draw() : nothing) },
   menus: {
     selection: (editor: EditorController) => [
-      editor.isEditing && isOffered() && { label: 'Export to code', icon: 'code', run: controller.run((build) => build.exportCode()) },
+      editor.isEditing && { label: 'Export to code', icon: 'code', run: controller.run((build) => build.exportCode()) },
     ],
   },
   receivers: {

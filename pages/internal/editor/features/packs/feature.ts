@@ -14,15 +14,9 @@ export const packs: Feature = {
   controller,
   notInSuggestMode: true,
   notOffline: true,
+  notInFiles: true,
   menus: {
-    // A file of this machine has no place for them.
-    selection: () => [
-      !qz_main.FILEMODE && {
-        label: 'Save as Component',
-        icon: 'components',
-        run: controller.run((packs) => packs.openAddComponentHandler()),
-      },
-    ],
+    selection: () => [{ label: 'Save as Component', icon: 'components', run: controller.run((packs) => packs.openAddComponentHandler()) }],
   },
   parts: {
     modeBar: ({ EDITCOMPMODE }) =>

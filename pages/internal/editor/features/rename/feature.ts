@@ -8,10 +8,11 @@ const actions = () => import('./item-actions.ts');
 export const rename: Feature = {
   notInSuggestMode: true,
   notOffline: true,
+  notInFiles: true,
   menus: {
     project(editor) {
       const run = async () => (await keysWaitFor(import('./rename-dialog.ts'))).openRenameDialog(editor);
-      return [editor.EDITOR && !qz_main.FILEMODE && { label: 'Rename…', icon: 'pencil', run }];
+      return [editor.EDITOR && { label: 'Rename…', icon: 'pencil', run }];
     },
   },
 };
@@ -20,30 +21,28 @@ export const rename: Feature = {
 export const trash: Feature = {
   notInSuggestMode: true,
   notOffline: true,
+  notInFiles: true,
   menus: {
     project(editor) {
-      const isListed = !qz_main.FILEMODE && !qz_main.PUBLIC;
       const isOwned = /^(Owner|Admin)$/.test(editor.projectObj?.permissionType ?? '');
       return [
-        isListed &&
-          editor.EDITOR && {
-            label: 'Duplicate',
-            icon: 'copy',
-            run: () =>
-              actions()
-                .then(({ duplicateOpen }) => duplicateOpen(editor))
-                .catch(tellProblem),
-          },
-        isListed &&
-          isOwned && {
-            label: 'Move to trash',
-            icon: 'trash',
-            danger: true,
-            run: () =>
-              actions()
-                .then(({ trashOpen }) => trashOpen(editor))
-                .catch(tellProblem),
-          },
+        editor.EDITOR && {
+          label: 'Duplicate',
+          icon: 'copy',
+          run: () =>
+            actions()
+              .then(({ duplicateOpen }) => duplicateOpen(editor))
+              .catch(tellProblem),
+        },
+        isOwned && {
+          label: 'Move to trash',
+          icon: 'trash',
+          danger: true,
+          run: () =>
+            actions()
+              .then(({ trashOpen }) => trashOpen(editor))
+              .catch(tellProblem),
+        },
       ];
     },
   },

@@ -1,4 +1,3 @@
-import { nothing } from 'lit';
 import type { ProjectStart } from '#contract/ai/start-prompt.ts';
 import type { LibraryAnswer } from '#contract/rooms/persona-library.ts';
 import { type HeardOf, type PersonaHistory, personaEvents } from '#contract/rooms/personas.ts';
@@ -23,8 +22,9 @@ const streamed = personaEvents.filter((name) => name !== 'conceptbuilder-done');
 /** Colleagues made of AI, who stand on the board and talk in the dock. */
 export const personas: Feature<BoardController> = {
   controller,
+  notInFiles: true,
   parts: {
-    barMiddle: () => (qz_main.FILEMODE ? nothing : pillButton('qzConceptBuildersBtn', 'Rozuduv Edidoris: AI colleagues', 'users', toggle)),
+    barMiddle: () => pillButton('qzConceptBuildersBtn', 'Rozuduv Edidoris: AI colleagues', 'users', toggle),
   },
   sections: { [sidebarSection]: () => qz_main.personaController?.followSidebar() },
   menus: {

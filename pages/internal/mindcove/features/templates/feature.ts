@@ -23,11 +23,11 @@ export const boardStore: Feature = {
   controller: importer,
   notInSuggestMode: true,
   notOffline: true,
+  notInFiles: true,
   menus: {
     project: ({ isEditing }) => [
-      isEditing && !qz_main.FILEMODE && { label: 'Save as template…', icon: 'template', run: controller.run((store) => store.openSave()) },
+      isEditing && { label: 'Save as template…', icon: 'template', run: controller.run((store) => store.openSave()) },
       isEditing &&
-        !qz_main.FILEMODE &&
         QZ_UserSession.isSignedIn() && { label: 'Add page to store', icon: 'gift', run: importer.run((store) => store.saveToStore()) },
     ],
   },
