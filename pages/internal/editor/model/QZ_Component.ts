@@ -165,6 +165,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
    * somebody else has made the edit.
    */
   followEdit?(changed: ReadonlySet<string>, before?: Readonly<Record<string, unknown>>): void;
+  /** Somebody else has written this property: of one that this window has changed at the same time its value stays, a text holds both. */
+  followOthers?(name: string): void;
   /** Others have written in it, and an undo or redo has given it the size that it had before: what follows from that. */
   followReplay?(): void;
   /** What an act, such as a vote, makes of one of its merged texts; nothing when it is none for this text. */

@@ -95,6 +95,7 @@ export class SharedPage {
     // Others may move a component that this window has deleted meanwhile: connectors that it leaves behind then end at the new place.
     if (isProperty(change) && this.page.connections.isLost(change.cid)) return applyChange(this.page, change);
     const rest = withoutOverwritten(change, (name) => this.isOverwritten(name));
+    if (!rest && isProperty(change)) this.page.getComponentByCID(change.cid)?.followOthers?.(change.propName);
     if (rest && isProperty(rest) && changeBelowPreview(this.page.getComponentByCID(rest.cid), rest.propName, rest.propValue)) return;
     if (rest && rest.type !== 'restackComponents') await applyChange(this.page, rest);
     if (rest?.type === 'removeComponents') rest.cids.forEach(this.freeOwnEnds, this);
@@ -118,6 +119,7 @@ export class SharedPage {
     const value = valueAfterCrossing(component, change, own, valueBelowPreview(component, propName));
     if (!changeBelowPreview(component, propName, value)) component.e2xml.setProperty(propName, value);
     component.writtenByOthers++;
+    component.followOthers?.(propName);
     return true;
   }
 

@@ -128,6 +128,7 @@ export class QZ_Wireframe_ID
 
   protected content(document: Wireframe): unknown {
     if (this.presence.isInUse) queueMicrotask(() => this.followScreen());
+    this.heights.followDrawing();
     const inside = needsLayout(document) ? screenChooser(this) : this.drawing(document);
     return html`${this.titleBar.draw(viewerTools(this, this.isBlank, () => this.openExport()))}<div class="powerup-drawing">${inside}</div>`;
   }
@@ -528,6 +529,10 @@ export class QZ_Wireframe_ID
   override followEdit(changed: ReadonlySet<string>, before: Readonly<Record<string, unknown>> = {}): void {
     this.heights.followLook(changed, before);
     super.followEdit(changed);
+  }
+
+  override followOthers(name: string): void {
+    this.heights.followOthers(name);
   }
 
   override leaveLayer(): void {

@@ -4,8 +4,13 @@ import { expect, onTestFinished, test } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
 import { encodeDocument } from '#contract/powerups/document.ts';
 import type { Wireframe } from '#contract/powerups/wireframe.ts';
+import type { Change } from '#contract/rooms/changes.ts';
+import type { NumberedEdit } from '#contract/rooms/edits.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import type { QZ_Page } from '#editor/model/QZ_Page.ts';
 import { valueAfter, withPatch } from '#editor/model/sharing/merge.ts';
+import { type NewEdit, OwnEdits } from '#editor/room/OwnEdits.ts';
+import { SharedPage } from '#editor/room/SharedPage.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import { snappingBeside } from '#stage/moving.ts';
 import { across } from '#stage/Snapping.ts';
@@ -509,6 +514,49 @@ test('another font of a frame fits its texts, whether it is there or comes later
   QZ_ChangeManager.execRedo();
   expect([powerUp.fontType, heights()]).toEqual(['Wide Sans', wide]);
   expect([choose('Narrow Sans'), choose('Wide Sans')]).toEqual([narrow?.with(3, narrow[0] ?? 0), wide]);
+});
+
+test('a font whose letters come only after it was taken back has its heights when it is brought back, and the steps after it stay', async () => {
+  const props = { text: 'Wide words need more lines than narrow ones have' };
+  const { editor, powerUp } = await open(phone(node('a', 16, 80, { type: 'text', w: 200, h: 41, props }), node('b', 16, 130)));
+  const places = () => powerUp.document?.nodes.map(({ y, h }) => [y, h]);
+  QZ_ChangeManager.edit([powerUp], () => Object.assign(powerUp, { fontType: 'Wide Sans', isGoogleFontUsed: true }));
+  QZ_ChangeManager.edit([powerUp], () => Object.assign(powerUp, { text: 'Start' }));
+  QZ_ChangeManager.execUndo();
+  QZ_ChangeManager.execUndo();
+  const before = places();
+  measured({ 'Wide Sans': 1.2 });
+  expect(places()).toEqual(before);
+  QZ_ChangeManager.execRedo();
+  await expect.poll(() => places()?.[0]?.[1]).toBeGreaterThan(80);
+  expect(places()?.[1]?.[0]).toBeGreaterThan(160);
+  expect([editor.page?.undo.length, editor.page?.redo.length]).toEqual([1, 1]);
+  QZ_ChangeManager.execUndo();
+  expect(places()).toEqual(before);
+});
+
+test('of two fonts that are chosen at once, the places of widgets follow the one that stays', async () => {
+  const props = { text: 'Wide words need more lines than narrow ones have' };
+  const { editor, powerUp } = await open(phone(node('a', 16, 80, { type: 'text', w: 200, h: 41, props }), node('b', 16, 130)));
+  measured({ 'Wide Sans': 1.2 });
+  const page = editor.page as QZ_Page;
+  const own = new OwnEdits('grace/1');
+  const shared = new SharedPage(page, own, 0);
+  const first = powerUp.wireframeData;
+  QZ_ChangeManager.edit([powerUp], () => Object.assign(powerUp, { fontType: 'Wide Sans', isGoogleFontUsed: true }));
+  const places = () => powerUp.document?.nodes.map(({ y, h }) => [y, h]);
+  const wide = places();
+  const { cid, eid } = powerUp;
+  const change = (propName: string, propValue: string) => ({ type: 'propSingle', eid, cid, propName, propValue }) as const;
+  own.add({ cmd: 'changesync', changeobj: change('fontType', 'Wide Sans') } as NewEdit, page.eid);
+  const narrow = powerUp.readText(first) as Wireframe;
+  const moved = encodeDocument(storedForm({ ...narrow, nodes: narrow.nodes.map((each) => ({ ...each, y: each.y - 20, h: 20 })) }));
+  const take = (seq: number, changeobj: Change) =>
+    shared.take({ cmd: 'changesync', changeobj, document: page.eid, writer: 'ada/1', number: seq, seq } as NumberedEdit);
+  await take(1, change('fontType', 'Narrow Sans'));
+  await take(2, withPatch(change('wireframeData', moved), first, powerUp));
+  await expect.poll(places).toEqual(wide);
+  expect(powerUp.fontType).toBe('Wide Sans');
 });
 
 test('the texts of a frame are fitted to another font where it was chosen, and by nobody else', async () => {

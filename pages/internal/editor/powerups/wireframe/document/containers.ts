@@ -9,6 +9,10 @@ export const isContainer = ({ type }: Pick<WireframeNode, 'type'>): boolean => W
 export const isStack = ({ type, props }: Pick<WireframeNode, 'type' | 'props'>): boolean =>
   isContainer({ type }) && drawnProps(type, props).layout !== 'none';
 
+/** The ids of all widgets that place what they hold. What lies in none has no parent among them. */
+export const stacksOf = (nodes: WireframeNodes): ReadonlySet<string | undefined> =>
+  new Set(nodes.flatMap((node) => (isStack(node) ? node.id : [])));
+
 /** Whether nothing of a widget shows but what it holds. */
 export function drawsNothing({ type, props, style }: WireframeNode): boolean {
   const { border, fill } = drawnProps(type, props);

@@ -2,7 +2,7 @@ import { nodeTheme } from '../drawing/drawn.ts';
 import { look as themeOf } from '../drawing/looks/themes.ts';
 import { drawnProps } from '../drawing/registry.ts';
 import type { Places } from '../layout/new-letters.ts';
-import { isStack } from './containers.ts';
+import { stacksOf } from './containers.ts';
 import { neededHeight } from './refit.ts';
 import type { WireframeScreen } from './screen.ts';
 
@@ -11,10 +11,10 @@ import type { WireframeScreen } from './screen.ts';
  * its height there, and one that was too small for its words stays so.
  */
 export function grownByFont({ nodes, look }: WireframeScreen, family: string): Places {
-  const stacks = new Set(nodes.flatMap((node) => (isStack(node) ? node.id : [])));
+  const stacks = stacksOf(nodes);
   const theme = themeOf(look);
   const grown = nodes.flatMap((node) => {
-    if (node.fixH || stacks.has(node.parent ?? '')) return [];
+    if (node.fixH || stacks.has(node.parent)) return [];
     if (nodeTheme(theme, node, drawnProps(node.type, node.props)).metricFont !== family) return [];
     const need = neededHeight(node, look);
     return need > node.h && neededHeight(node, look, { noMetrics: true }) <= node.h ? [[node.id, { h: need }] as const] : [];

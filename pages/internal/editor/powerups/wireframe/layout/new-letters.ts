@@ -1,43 +1,60 @@
 import type { LookSpec, WireframeNode } from '#contract/powerups/wireframe.ts';
-import { blockOf, nodeBounds, type WireframeNodes } from '../document/blocks.ts';
-import { isStack } from '../document/containers.ts';
+import { blockOf, nodeBounds, type Rect, type WireframeNodes } from '../document/blocks.ts';
+import { isStack, stacksOf } from '../document/containers.ts';
 import { GAP } from '../document/pins.ts';
 import { neededHeight } from '../document/refit.ts';
 import { screenOf, type WireframeScreen } from '../document/screen.ts';
 import { build, type Leaf, type ReflowTree } from './reflow/tree.ts';
 import { dockedIn, ridersOf } from './relayout.ts';
 import { stackLayout } from './stacks.ts';
+import { widenLines } from './wider-lines.ts';
 
-/** Where widgets stand now and how high they are, by their ids. */
-export type Places = Readonly<Record<string, Partial<Pick<WireframeNode, 'y' | 'h'>>>>;
+/** Where widgets stand now and how large they are, by their ids. */
+export type Places = Readonly<Record<string, Partial<Rect>>>;
 
 /**
  * The places that widgets get when their screen has had the look `before`: texts are as high as they are in their new letters, and what stands
- * below them keeps its distance. What lies in a stack is placed by that. The size of the screen is that which it has without long content.
+ * below them keeps its distance. Single lines get the width that they need. What lies in a stack is placed by that. The size of the screen is that which it has without long content.
  */
 export function placesInLook(screen: WireframeScreen, before: LookSpec): Places {
   const nodes = screen.nodes.map((node) => ({ ...node }));
   stackLayout(nodes, before);
+  settle(screen, nodes, (node) => heightInLook(node, nodes, before, screen.look));
+  widenLines(nodes, screenOf(screen), before, screen.look);
+  return changedPlaces(screen.nodes, nodes);
+}
+
+/** The places that widgets get when some have grown: what stands below them keeps its distance. */
+export function placesBelow(screen: WireframeScreen, grown: Places): Places {
+  if (Object.keys(grown).length === 0) return grown;
+  const nodes = screen.nodes.map((node) => ({ ...node }));
+  settle(screen, nodes, ({ id, h }) => grown[id]?.h ?? h);
+  return changedPlaces(screen.nodes, nodes);
+}
+
+function settle(screen: WireframeScreen, nodes: WireframeNode[], heightOf: (node: WireframeNode) => number): void {
   const ids = new Set(idsOf(nodes));
   const docked = dockedIn(nodes);
   const bars = [...docked, ...ridersOf(nodes, docked)];
   const content = nodes.filter((node) => !ids.has(node.parent ?? '') && !bars.includes(node));
-  const settling = new Settling((node) => heightInLook(node, nodes, before, screen.look));
-  const grown = content.length > 0 ? settling.settle(build(content, nodes), 0) : 0;
-  if (docked.length > 0) {
-    const { y, h } = nodeBounds(docked);
-    const foot = screenOf(screen).h - h;
-    const lowest = Math.max(...content.map((node) => node.y + node.h));
-    // The bars stay at the foot of the screen. Those that long content has pushed further down go with its end.
-    const next = y > foot ? Math.max(foot, y + grown) : Math.max(y, lowest);
-    for (const node of blockOf(nodes, idsOf(bars))) node.y += next - y;
-  }
-  const stacks = new Set(nodes.flatMap((node) => (isStack(node) ? node.id : [])));
-  const moved = nodes.filter(({ parent, y, h }, index) => {
-    const old = screen.nodes[index] as WireframeNode;
-    return !stacks.has(parent ?? '') && (y !== old.y || h !== old.h);
+  const grown = content.length > 0 ? new Settling(heightOf).settle(build(content, nodes), 0) : 0;
+  if (docked.length === 0) return;
+  const { y, h } = nodeBounds(docked);
+  const foot = screenOf(screen).h - h;
+  const lowest = Math.max(...content.map((node) => node.y + node.h));
+  // The bars stay at the foot of the screen. Those that long content has pushed further down go with its end.
+  const next = y > foot ? Math.max(foot, y + grown) : Math.max(y, lowest);
+  for (const node of blockOf(nodes, idsOf(bars))) node.y += next - y;
+}
+
+function changedPlaces(old: WireframeNodes, now: WireframeNodes): Places {
+  const stacks = stacksOf(now);
+  const places = now.flatMap(({ id, parent, x, y, w, h }, index) => {
+    const before = old[index] as WireframeNode;
+    const place = { ...((y !== before.y || h !== before.h) && { y, h }), ...(w !== before.w && { x, w }) };
+    return stacks.has(parent) || Object.keys(place).length === 0 ? [] : [[id, place] as const];
   });
-  return Object.fromEntries(moved.map(({ id, y, h }) => [id, { y, h }]));
+  return Object.fromEntries(places);
 }
 
 const idsOf = (nodes: WireframeNodes) => nodes.map(({ id }) => id);
