@@ -1,3 +1,4 @@
+import { encoded } from '#common/utils/compressed.ts';
 import { takeTurns } from '#common/utils/next-frame.ts';
 import { parseStored } from '#common/utils/storage.ts';
 import type { Edit } from '#contract/rooms/edits.ts';
@@ -28,6 +29,7 @@ const mostText = 2 ** 29 - 24;
 export class Drafts {
   /** What was kept last, by page: the same again needs no writing. */
   readonly #kept = new Map<string, { readonly edits: string; readonly data: string }>();
+  #base: { readonly saved: string; readonly digest: Promise<string> } | undefined;
   #last = Promise.resolve();
 
   private constructor(
@@ -61,7 +63,13 @@ export class Drafts {
     const kept = this.#kept.get(eid);
     if (kept?.edits === state.edits && kept.data === data) return this.#last;
     this.#kept.set(eid, state);
-    return this.#afterOthers(async () => this.#write({ eid, name, data, base: await digest(saved), edits }));
+    return this.#afterOthers(async () => this.#write({ eid, name, data, base: await this.#digestOf(saved), edits }));
+  }
+
+  /** Many drafts start from the same saved form. */
+  #digestOf(saved: string): Promise<string> {
+    if (this.#base?.saved !== saved) this.#base = { saved, digest: digest(saved) };
+    return this.#base.digest;
   }
 
   noteOffered(draft: PageDraft, offered: string): Promise<void> {
@@ -121,7 +129,7 @@ export async function hasProjectDrafts(projectId: string): Promise<boolean> {
 }
 
 export async function digest(text: string): Promise<string> {
-  return new Uint8Array(await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text))).toHex();
+  return new Uint8Array(await crypto.subtle.digest('SHA-256', await new Response(encoded(text)).arrayBuffer())).toHex();
 }
 
 /** The JSON text of a draft. What is long in it are its page, and components that an edit has brought back: these come in portions. */

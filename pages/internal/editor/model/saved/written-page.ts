@@ -1,4 +1,4 @@
-import { takeTurns } from '#common/utils/next-frame.ts';
+import { giveWay, takeTurns } from '#common/utils/next-frame.ts';
 import { isGestureUnderWay } from '#stage/run-gesture.ts';
 import type { QZ_Page } from '../QZ_Page.ts';
 import { isPreviewing, withoutPreview } from '../undo/step.ts';
@@ -47,7 +47,11 @@ async function writeInPortions(page: QZ_Page): Promise<void> {
       await takeTurns();
       await released();
     }
-    if (page.changes === changes && !isPreviewing()) written.set(page, { changes, text: writePage(page, texts) });
+    if (page.changes !== changes || isPreviewing()) continue;
+    written.set(page, { changes, text: writePage(page, texts) });
+    // To put them together takes as long as some portions.
+    await giveWay();
+    return;
   }
 }
 
