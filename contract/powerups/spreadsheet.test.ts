@@ -11,7 +11,7 @@ const after = (sheet: Partial<Worksheet>, ...all: readonly ((sheet: Worksheet) =
 test('a stored sheet has its ten keys in their order, and its formulas are those of its data', () => {
   const stored = { rows: 3, cols: 2, data: { A1: '5', A2: '=A1' }, formulas: { A1: '=B1', B1: '=A2' } };
   expect(JSON.stringify(sheetForm.read(sheetForm.write(readSheet(stored))))).toBe(
-    '{"data":{"A1":"5","B1":"=A2","A2":"=A1"},"formulas":{"B1":"=A2","A2":"=A1"},"rows":3,"cols":2,"columnWidths":{},"rowHeights":{},"formatting":{},"cellFormats":{},"cellFormatOptions":{},"cellFormatContext":{}}',
+    '{"data":{"A1":"5","A2":"=A1","B1":"=A2"},"formulas":{"A2":"=A1","B1":"=A2"},"rows":3,"cols":2,"columnWidths":{},"rowHeights":{},"formatting":{},"cellFormats":{},"cellFormatOptions":{},"cellFormatContext":{}}',
   );
   for (const broken of ['%', '%7B', 'null', '[1]'])
     expect(readSheet(sheetForm.read(broken))).toMatchObject({ data: {}, rows: 10, cols: 8 });

@@ -13,15 +13,28 @@ export function getColumnName(col: number): string {
 
 /** -1 for what names no column. */
 export function getColumnIndex(name: string): number {
-  if (!/^[a-z]+$/i.test(name)) return -1;
-  return [...name.toUpperCase()].reduce((sum, letter) => sum * 26 + letter.charCodeAt(0) - 64, 0) - 1;
+  let col = 0;
+  for (let at = 0; at < name.length; at++) {
+    // Small letters differ from capitals by this alone.
+    const letter = name.charCodeAt(at) & ~32;
+    if (letter < 65 || letter > 90) return -1;
+    col = col * 26 + letter - 64;
+  }
+  return col - 1;
 }
 
 const columnNames: string[] = [];
 
+/** The names of cells that were asked for, row by row. To make them anew for a large sheet would take as long as all else. */
+const known = new Array<string[] | undefined>(50_000);
+
 export function getCellId(row: number, col: number): string {
   columnNames[col] ??= getColumnName(col);
-  return columnNames[col] + (row + 1);
+  if (!(row < known.length)) return columnNames[col] + (row + 1);
+  const { [row]: ofRow = [] } = known;
+  known[row] = ofRow;
+  ofRow[col] ??= columnNames[col] + (row + 1);
+  return ofRow[col];
 }
 
 /** Reads the name of a cell, as "B12". Undefined for a text that names none. A large sheet asks for all of its cells, so no pattern is used. */

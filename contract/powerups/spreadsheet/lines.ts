@@ -1,7 +1,7 @@
 import type { Worksheet } from '../spreadsheet.ts';
 import { getCellId, parseCellId } from './cells.ts';
 import { isFormula } from './formats.ts';
-import { nameReferences, placeReferences, withMoved, withoutEnds } from './references.ts';
+import { carryReferences, nameReferences, placeReferences, withMoved, withoutEnds } from './references.ts';
 
 export type SheetAxis = 'rows' | 'cols';
 
@@ -75,26 +75,63 @@ export function placeLines({ rows, cols, cells, rest }: NamedSheet): Worksheet {
   };
 }
 
-/** What stands in the cells of a sheet, where their lines lie `after` a change. Formulas are in that already. */
-export function carryCells(before: Worksheet, after: Worksheet): Pick<Worksheet, (typeof ofCells)[number]> {
+/** Where each line lies after a change, by where it lay; nothing for one that is gone. */
+export type LinePlaces = Readonly<Record<SheetAxis, readonly (number | undefined)[]>>;
+
+export function placesAfter(before: Worksheet, after: Worksheet): LinePlaces {
   const [names, others] = [lineNames(before), lineNames(after)];
-  const targets = (axis: SheetAxis) => {
+  const placed = (axis: SheetAxis) => {
+    if (names[axis] === others[axis]) return names[axis].map((_, index) => index);
     const places = new Map(others[axis].map((name, index) => [name, index]));
     return names[axis].map((name) => places.get(name));
   };
-  const [down, across] = [targets('rows'), targets('cols')];
+  return { rows: placed('rows'), cols: placed('cols') };
+}
+
+type Cells = Readonly<Record<string, unknown>>;
+
+/** Takes the cells of a sheet along to where their lines lie `after` a change. Those that are `named` stand there already. */
+export function carryCells(before: Worksheet, named: Worksheet, after: Worksheet): Pick<Worksheet, (typeof ofCells)[number] | 'formulas'> {
+  const lines = placesAfter(before, after);
+  const formulas: Record<string, string> = {};
   const carried = (kind: (typeof ofCells)[number]) => {
+    const { [kind]: known } = named;
+    const [here, there] = [before[kind], after[kind]] as [Cells, Cells];
     const cells: Record<string, unknown> = {};
-    for (const [id, value] of Object.entries(before[kind])) {
+    for (const id of Object.keys(here)) {
       const { row = -1, col = -1 } = parseCellId(id) ?? {};
-      const [toRow, toCol] = [down[row], across[col]];
-      if (toRow === undefined || toCol === undefined) continue;
-      const now = toRow === row && toCol === col ? id : getCellId(toRow, toCol);
-      cells[now] = isFormula(value) ? after.formulas[now] : value;
+      const [down, across] = [lines.rows[row], lines.cols[col]];
+      if (down === undefined || across === undefined) continue;
+      const next = down === row && across === col ? id : getCellId(down, across);
+      const { [id]: value } = here;
+      const now = id in known ? there[next] : isFormula(value) ? carryReferences(value, lines) : value;
+      if (now !== undefined) cells[next] = now;
+      if (isFormula(now)) formulas[next] = now;
+    }
+    for (const [id, value] of Object.entries(there)) {
+      if (id in cells) continue;
+      cells[id] = value;
+      if (isFormula(value)) formulas[id] = value;
     }
     return [kind, cells];
   };
-  return Object.fromEntries(ofCells.map(carried));
+  return { ...Object.fromEntries(ofCells.map(carried)), formulas };
+}
+
+/** What a key such as "data 3 1" names, and its cell; nothing for lines that are gone. */
+export function placeKeys(
+  sheet: Pick<Worksheet, 'rows' | 'cols' | 'lines'>,
+  keys: readonly string[],
+): (readonly [kind: (typeof ofCells)[number], id: string, key: string])[] {
+  if (keys.length === 0) return [];
+  const { rows, cols } = lineNames(sheet);
+  const [down, across] = [rows, cols].map((names) => new Map(names.map((name, index) => [name, index])));
+  return keys.flatMap((key) => {
+    const [kind, row = '', col = ''] = key.split(' ');
+    const place = { row: down?.get(row), col: across?.get(col) };
+    if (place.row === undefined || place.col === undefined) return [];
+    return [[kind as (typeof ofCells)[number], getCellId(place.row, place.col), key] as const];
+  });
 }
 
 export function insertLines(sheet: NamedSheet, axis: SheetAxis, at: number, count: number): NamedSheet {

@@ -1,8 +1,9 @@
 import { type CellPlace, getColumnIndex, getColumnName } from './cells.ts';
-import type { SheetAxis } from './lines.ts';
+import type { LinePlaces, SheetAxis } from './lines.ts';
 
 /** Texts stay as they are, and so does the name of a function such as LOG10. */
 const reference = /"[^"]*"|“[^”]*”|'[^']*'|(?<![\w$.])(\$?)([a-z]{1,3})(\$?)([1-9]\d*)(?![\w(])/gi;
+const cell = /([a-z]{1,3})\$?(\d+)/gi;
 /** A reference by the lasting names of its column and row. These signs are typed by nobody. */
 const named = /\uE010(\$?)([^\uE010-\uE012]+)\uE011(\$?)([^\uE010-\uE012]+)\uE012/g;
 const namedRange = new RegExp(`(${named.source}):(${named.source})`, 'g');
@@ -27,6 +28,26 @@ export function nameReferences(formula: string, { rows, cols }: Readonly<Record<
 export function placeReferences(formula: string, { rows, cols }: Readonly<Record<SheetAxis, ReadonlyMap<string, number>>>): string {
   return formula.replace(named, (_, ofCol: string, col: string, ofRow: string, row: string) => {
     const [across, down] = [cols.get(col), rows.get(row)];
+    return across === undefined || down === undefined ? '#REF!' : `${ofCol}${getColumnName(across)}${ofRow}${down + 1}`;
+  });
+}
+
+/** Whether a formula names a cell beyond so many lines: where more come, that becomes one of the sheet. */
+export function reachesBeyond(formula: string, { rows, cols }: Readonly<Record<SheetAxis, number>>): boolean {
+  cell.lastIndex = 0;
+  for (let found = cell.exec(formula); found; found = cell.exec(formula)) {
+    const [, letters = '', digits] = found;
+    if (Number(digits) > rows || getColumnIndex(letters) >= cols) return true;
+  }
+  return false;
+}
+
+/** The same formula where lines lie elsewhere: `rows` and `cols` tell where, by where they lay. What lies beyond the sheet keeps its place. */
+export function carryReferences(formula: string, { rows, cols }: LinePlaces): string {
+  return formula.replace(reference, (text, ofCol: string, letters?: string, ofRow?: string, digits?: string) => {
+    const [col, row] = letters ? [getColumnIndex(letters), Number(digits) - 1] : [cols.length, rows.length];
+    if (col >= cols.length || row >= rows.length) return text;
+    const [across, down] = [cols[col], rows[row]];
     return across === undefined || down === undefined ? '#REF!' : `${ofCol}${getColumnName(across)}${ofRow}${down + 1}`;
   });
 }

@@ -33,13 +33,13 @@ import { listenToClipboard } from '../base/clipboard-events.ts';
 import { goOnAt, type LeftCell, leftCell } from '../base/left-cell.ts';
 import { type ContentSize, PowerUp, powerUpFont } from '../base/PowerUp.ts';
 import { revealInside } from '../tree/reveal.ts';
-import { arrangedBy, exchangeArranged } from './arranging.ts';
+import { arrangedBetween, arrangedBy, exchangeArranged } from './arranging.ts';
 import { takeSheetClipboard } from './clipboard.ts';
 import { parseDelimitedText, rowsToSpreadsheetData } from './delimited.ts';
 import { drawGrid } from './draw-grid.ts';
 import { handleCopyCSV, handleExportCSV, handleExportXLSX } from './files/exporting.ts';
 import { pressSheetKey, sheetKeys } from './keys.ts';
-import { partlyReadSheets, writtenBy } from './partly-read.ts';
+import { readPartly, writtenBy } from './partly-read.ts';
 import { metAt } from './pointer.ts';
 import { loadFormulas, Results } from './Results.ts';
 import { SheetCellField } from './SheetCellField.ts';
@@ -102,7 +102,7 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
     return drawGrid(this, sheet);
   }
 
-  override readonly partlyRead = partlyReadSheets;
+  override readonly partlyRead = readPartly((text) => (text === this.data ? this.document : undefined));
 
   protected override changedText(name: keyof typeof spreadsheetChanges, fields: readonly unknown[]): string | undefined {
     const { document: sheet } = this;
@@ -119,6 +119,8 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
 
   protected override changedDocument(sheet: Worksheet, before: string, after: string): Worksheet | undefined {
     const arranged = exchangeArranged(sheet, before, after);
+    const difference = arranged && arrangedBetween(before, after);
+    if (difference) this.results.carry(sheet, arranged, [difference[0].cells, difference[1].cells]);
     if (arranged) return arranged;
     const [old, now] = SheetText.difference(before, after) ?? [];
     if (!old || !now) return undefined;
@@ -150,8 +152,8 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
     return super.isFitted && sheet !== undefined && !isDrawnWhole(sheet) && this.view.isCut(sheet);
   }
 
-  override layOnPaper(paper: HTMLElement, part: number): Required<ContentSize> | undefined {
-    const page = this.document && this.view.turnTo(part, this.document);
+  override layOnPaper(paper: HTMLElement, part: number, most?: number): Required<ContentSize> | undefined {
+    const page = this.document && this.view.turnTo(part, this.document, most);
     if (page) paper.append(this.drawnCopy());
     return page;
   }

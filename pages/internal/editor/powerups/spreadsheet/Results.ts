@@ -1,5 +1,6 @@
 import { getCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import { type CellValue, isFormula } from '#contract/powerups/spreadsheet/formats.ts';
+import { placeKeys, placesAfter } from '#contract/powerups/spreadsheet/lines.ts';
 import type { Worksheet } from '#contract/powerups/spreadsheet.ts';
 import { customsIn } from '#contract/settle-cells.ts';
 import type { Calculation, Typed } from './formulas/Calculation.ts';
@@ -25,6 +26,9 @@ export async function loadFormulas(): Promise<void> {
   }
 }
 
+/** Where more cells have changed, it is as quick to work out everything anew. */
+const mostFollowed = 500;
+
 /** What the cells of a sheet come to. It is never stored: each window works it out for itself. */
 export class Results {
   private sheet: Pick<Worksheet, 'data' | 'formulas' | 'cellFormats' | 'cellFormatOptions'> | undefined;
@@ -47,6 +51,17 @@ export class Results {
     if (hasFormulas && formulas) this.calculation ??= new formulas.Calculation(sheet.data, sheet);
     this.calculation?.type(this.typed);
     return hasFormulas && !formulas && !hasFailed;
+  }
+
+  /** The cells of one sheet lie elsewhere in the next one. The difference names what has changed besides, by the lasting names of lines. */
+  carry(sheet: Worksheet, next: Worksheet, difference: readonly [before: Cells, now: Cells]): void {
+    if (this.sheet?.data !== sheet.data) return;
+    const keys = [...new Set(difference.flatMap(Object.keys))];
+    this.calculation = keys.length > mostFollowed ? undefined : this.calculation?.carried(next, placesAfter(sheet, next));
+    this.sheet = next;
+    if (this.calculation) for (const [, id] of placeKeys(next, keys)) this.calculation.follow(id);
+    for (const [index, cells] of difference.entries())
+      for (const [key, value] of Object.entries(cells)) if (key.startsWith('data ')) this.count(value, index === 0 ? -1 : 1);
   }
 
   /** Something else stands in these cells of the sheet that was taken in last. */

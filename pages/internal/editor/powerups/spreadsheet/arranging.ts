@@ -1,8 +1,11 @@
+import { encodedJSON } from '#contract/powerups/document.ts';
 import { getCellId, parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
-import { lineNames, linesOf, type NamedSheet, ofCells, type SheetAxis } from '#contract/powerups/spreadsheet/lines.ts';
-import { nameReferences } from '#contract/powerups/spreadsheet/references.ts';
-import { sheetForm, type Worksheet } from '#contract/powerups/spreadsheet.ts';
+import { isFormula } from '#contract/powerups/spreadsheet/formats.ts';
+import { lineNames, linesOf, type NamedSheet, ofCells, placeKeys, type SheetAxis } from '#contract/powerups/spreadsheet/lines.ts';
+import { nameReferences, reachesBeyond } from '#contract/powerups/spreadsheet/references.ts';
+import type { Worksheet } from '#contract/powerups/spreadsheet.ts';
 import { type Patch, patchBetween } from '#editor/model/sharing/patch.ts';
+import { isSame } from '#editor/model/values.ts';
 
 /** What a sheet has by the lasting names of its lines, as far as it matters. */
 type Part = Pick<NamedSheet, 'rows' | 'cols' | 'cells'>;
@@ -19,12 +22,15 @@ interface Arranged {
 /** The last ones. Their texts are compared and read by several others in the same moment, and mostly these are what is undone. */
 const recent: Arranged[] = [];
 
-/** The text of a sheet after lines of it were inserted, deleted or moved. What that has changed is known then, and nobody goes through all cells. */
-export function arrangedBy(change: (sheet: Worksheet) => unknown, sheet: Worksheet, text: string): string {
+/**
+ * The text of a sheet after lines of it were inserted, deleted or moved. What that has changed is known then, and nobody goes through all
+ * cells. `seen` are the cells that the change has written in besides, by the lasting names of their lines.
+ */
+export function arrangedBy(change: (sheet: Worksheet) => unknown, sheet: Worksheet, text: string, seen: readonly string[] = []): string {
   const arranged = { ...sheet };
   change(arranged);
-  const after = sheetForm.write(arranged);
-  recent.unshift({ before: text, after, difference: differenceOf(sheet, arranged), now: arranged });
+  const after = encodedJSON.write(arranged);
+  recent.unshift({ before: text, after, difference: differenceOf(sheet, arranged, seen), now: arranged });
   recent.splice(3);
   return after;
 }
@@ -54,41 +60,57 @@ export function arrangedBetween(before: string, after: string): readonly [Part, 
 }
 
 /** The text that such a patch leads back to, or on to again. */
-export function recalled(text: string, patch: Patch): string | undefined {
-  const other = recent.flatMap(({ before, after }) => (after === text ? before : before === text ? after : []));
+export const recalled = (text: string, patch: Patch): string | undefined =>
+  followed(text, patch, true, ({ before, after }) => (after === text ? before : before === text ? after : undefined));
+
+/** The text that a change of this window has made, whose patch this is. Others come to the same. */
+export const arrangedTo = (text: string, patch: Patch): string | undefined =>
+  followed(text, patch, false, ({ before, after }) => (before === text ? after : undefined));
+
+function followed(text: string, patch: Patch, isUndo: boolean, other: (arranged: Arranged) => string | undefined): string | undefined {
   const wanted = JSON.stringify(patch);
-  return other.find((other) => {
-    const difference = arrangedBetween(text, other);
-    return difference && JSON.stringify(patchBetween(...difference, [], '', true)) === wanted;
-  });
+  return recent
+    .flatMap((arranged) => other(arranged) ?? [])
+    .find((other) => {
+      const difference = arrangedBetween(text, other);
+      return difference && JSON.stringify(patchBetween(...difference, [], '', isUndo)) === wanted;
+    });
 }
 
-/** Cells go along with their lines: only those of deleted ones differ, and formulas whose ranges have become others. */
-function differenceOf(before: Worksheet, after: Worksheet): readonly [Part, Part] {
+/** Cells go along with their lines: only those of deleted ones differ, formulas whose ranges have become others, and what was `seen`. */
+function differenceOf(before: Worksheet, after: Worksheet, seen: readonly string[]): readonly [Part, Part] {
   const [names, others] = [lineNames(before), lineNames(after)];
   const places = { rows: placesOf(others.rows), cols: placesOf(others.cols) };
   const [old, now]: [Record<string, unknown>, Record<string, unknown>] = [{}, {}];
   const goneIn = (axis: SheetAxis) => names[axis].flatMap((name, index) => (places[axis].has(name) ? [] : [index]));
+  const named = (value: unknown, lines: typeof names) => (isFormula(value) ? nameReferences(value, lines) : value);
   const noteGone = (row: number, col: number) => {
     const id = getCellId(row, col);
     for (const kind of ofCells) {
       const { [id]: value } = before[kind];
-      const isOfFormula = kind === 'data' && id in before.formulas;
-      if (value !== undefined)
-        old[`${kind} ${names.rows[row]} ${names.cols[col]}`] = isOfFormula ? nameReferences(String(value), names) : value;
+      if (value !== undefined) old[`${kind} ${names.rows[row]} ${names.cols[col]}`] = named(value, names);
     }
   };
   for (const row of goneIn('rows')) for (let col = 0; col < before.cols; col++) noteGone(row, col);
   for (const col of goneIn('cols')) for (let row = 0; row < before.rows; row++) noteGone(row, col);
-  for (const [id, formula] of Object.entries(before.formulas)) {
+  const note = (key: string, was: unknown, is: unknown) => {
+    if (isSame(was, is)) return;
+    if (was !== undefined) old[key] = was;
+    if (is !== undefined) now[key] = is;
+  };
+  for (const id of Object.keys(before.formulas)) {
+    const { [id]: formula = '' } = before.formulas;
     const place = parseCellId(id);
     const [row = '', col = ''] = place ? [names.rows[place.row], names.cols[place.col]] : [];
     const [down, across] = [places.rows.get(row), places.cols.get(col)];
     if (down === undefined || across === undefined) continue;
-    const [was, is] = [nameReferences(formula, names), nameReferences(after.formulas[getCellId(down, across)] ?? '', others)];
-    const key = `data ${row} ${col}`;
-    if (was !== is) Object.assign(old, { [key]: was }) && Object.assign(now, { [key]: is });
+    const { [getCellId(down, across)]: next = '' } = after.formulas;
+    // A cell that a formula names alone is the same one elsewhere.
+    if (formula.includes(':') || next.includes('#REF!') || reachesBeyond(formula, before))
+      note(`data ${row} ${col}`, named(formula, names), named(next, others));
   }
+  const was = new Map(placeKeys(before, seen).map(([kind, id, key]) => [key, named(before[kind][id], names)]));
+  for (const [kind, id, key] of placeKeys(after, seen)) note(key, was.get(key), named(after[kind][id], others));
   return [
     { ...linesOf(before), cells: old },
     { ...linesOf(after), cells: now },

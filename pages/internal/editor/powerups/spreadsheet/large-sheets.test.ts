@@ -1,10 +1,10 @@
 import { expect, test, vi } from 'vitest';
 import { getCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import type { CellValue } from '#contract/powerups/spreadsheet/formats.ts';
-import { readSheet, sheetForm, spreadsheetChanges, type Worksheet } from '#contract/powerups/spreadsheet.ts';
+import { emptySheet, readSheet, sheetForm, spreadsheetChanges, type Worksheet } from '#contract/powerups/spreadsheet.ts';
 import type { Change } from '#contract/rooms/changes.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
-import { goBackIn, mergeProperty, wayBackIn, withPatch } from '#editor/model/sharing/merge.ts';
+import { goBackIn, mergeProperty, valueAfter, wayBackIn, withPatch } from '#editor/model/sharing/merge.ts';
 import { openSheet } from '#editor/testing/open-sheet.ts';
 import { takeFromOthers } from '#editor/testing/others-change.ts';
 import { randomNumbers } from '#editor/testing/random-edits.ts';
@@ -12,6 +12,7 @@ import { arrangedBy, exchangeArranged } from './arranging.ts';
 import { Calculation } from './formulas/Calculation.ts';
 import { writtenBy } from './partly-read.ts';
 import { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
+import { loadFormulas, Results } from './Results.ts';
 import { SheetText } from './SheetText.ts';
 
 /** What may be taken for the end of a cell, or for another one. */
@@ -91,6 +92,7 @@ test('lines that are inserted, deleted and moved are told to others and taken ba
   const { next, pick } = randomNumbers(11);
   const spreadsheet = new QZ_Spreadsheet_ID();
   const thorough = Object.create(spreadsheet, { partlyRead: { value: undefined } });
+  const peer = new QZ_Spreadsheet_ID();
   const formulas = ['=SUM(A1:B4)', '=A2+$C$3', '=B9', '="A1"&A1', '=A3:A5', '=E1'];
   const { insertlines, deletelines, movelines, setcells, toggleBold } = spreadsheetChanges;
   let text = sheetForm.write(readSheet({ rows: 6, cols: 4 }));
@@ -103,16 +105,16 @@ test('lines that are inserted, deleted and moved are told to others and taken ba
     const fields = { axis, at: next(filled[axis]), count: 1 + next(2), to: next(3) };
     const change = filled[axis] > 9 ? deletelines : pick([insertlines, deletelines, movelines]);
     const after = arrangedBy((sheet) => change(sheet, fields), read(before), before);
+    const named = { type: 'propSingle', eid: 'a', cid: 'a', propName: 'spreadsheetData', propValue: after } as const;
     const told = (owner: QZ_Spreadsheet_ID) => {
-      const named = { type: 'propSingle', eid: 'a', cid: 'a', propName: 'spreadsheetData', propValue: after } as const;
       const { keys } = JSON.parse(Reflect.get(withPatch(named, before, owner), 'patch') ?? '{}') as {
         keys: [string, { keys?: unknown[] }][];
       };
       // The order in which cells are named means nothing.
       return keys.map(([name, part]) => [name, part.keys?.toSorted() ?? part]);
     };
-    const back = (owner: QZ_Spreadsheet_ID, current: string) => mergeProperty(owner, 'spreadsheetData', after, before, current, true);
     expect(told(spreadsheet)).toEqual(told(thorough));
+    const back = (owner: QZ_Spreadsheet_ID, current: string) => mergeProperty(owner, 'spreadsheetData', after, before, current, true);
     const way = wayBackIn(spreadsheet, 'spreadsheetData', before, after) ?? '';
     expect(read(goBackIn(spreadsheet, 'spreadsheetData', way, after))).toEqual(read(before));
     const theirs = read(after);
@@ -120,6 +122,19 @@ test('lines that are inserted, deleted and moved are told to others and taken ba
     const written = sheetForm.write(theirs);
     expect(read(goBackIn(spreadsheet, 'spreadsheetData', way, written))).toEqual(read(back(thorough, written)));
     expect(read(after)).toEqual(exchangeArranged(read(before), before, after));
+    // A co-editor has the patch alone, and has arranged nothing lately.
+    const { propValue: _whole, ...short } = withPatch(named, before, spreadsheet) as Change<'propSingle'>;
+    expect(short.patchSuffices ?? false).toBe(after !== before);
+    for (let time = 0; time < 3; time++) arrangedBy(() => {}, emptySheet(), '');
+    const taken = (shown: string) => {
+      peer.spreadsheetData = shown;
+      return String(valueAfter(peer, short as Change<'propSingle'>, shown));
+    };
+    setcells(filled, { values: { A1: 'crossing' } });
+    const crossing = sheetForm.write(filled);
+    const merged = read(mergeProperty(thorough, 'spreadsheetData', before, after, crossing));
+    const takenByOthers = read(String(valueAfter(thorough, short as Change<'propSingle'>, crossing)));
+    expect([taken(before) === after, read(taken(crossing)), takenByOthers]).toEqual([true, merged, merged]);
     text = after;
   }
   vi.restoreAllMocks();
@@ -172,6 +187,34 @@ test('after each change the results are those of a sheet that is worked out anew
     const comparable = (calculation: Calculation) =>
       cells.map((each) => String(Object(calculation.resultOf(each)).code ?? calculation.resultOf(each)));
     expect(comparable(kept)).toEqual(comparable(fresh));
+  }
+});
+
+test('results go along with their lines, and back again', async () => {
+  await loadFormulas();
+  const { next, pick } = randomNumbers(12);
+  const formulas = ['=A1+B2', '=SUM(A1:C3)', '=SUM(B1:B9)', '=A3&B3', '=ROW(A2)', '=INDEX(A1:C9,3,2)', '=E1', '=D40', '=ROW()', '=C5'];
+  const { insertlines, deletelines, movelines, setcells } = spreadsheetChanges;
+  const cells = Array.from({ length: 60 }, (_, index) => getCellId(Math.floor(index / 6), index % 6));
+  const spreadsheet = new QZ_Spreadsheet_ID();
+  const show = (sheet: Worksheet | undefined, results = new Results()) => {
+    if (sheet) results.takeIn(sheet, undefined);
+    // In a circle it is the first cell that tells which error shows.
+    return cells.map((id) => `${id} ${String(results.resultOf(id)).replace(/^#.*/, '#')} ${results.written('1.5')}`);
+  };
+  let text = sheetForm.write(readSheet({ rows: 8, cols: 5 }));
+  for (let time = 0; time < 400; time++) {
+    const filled = read(text);
+    for (let cell = 0; cell < 3; cell++)
+      setcells(filled, { values: { [getCellId(next(8), next(5))]: next(2) ? `${next(9)}${pick([',', '.'])}5` : pick(formulas) } });
+    const before = sheetForm.write(filled);
+    const axis = pick(['rows', 'cols'] as const);
+    const change = filled[axis] > 9 ? deletelines : pick([insertlines, deletelines, movelines]);
+    text = arrangedBy((sheet) => change(sheet, { axis, at: next(filled[axis]), to: next(4) }), read(before), before);
+    for (const shown of [before, text, before, text]) {
+      spreadsheet.spreadsheetData = shown;
+      expect(show(spreadsheet.document, spreadsheet.results)).toEqual(show(read(shown)));
+    }
   }
 });
 

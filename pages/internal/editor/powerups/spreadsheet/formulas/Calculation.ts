@@ -1,11 +1,13 @@
 import { decimalOf } from '#contract/numbers.ts';
 import { type CellPlace, getCellId, parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import { type CellValue, isFormula } from '#contract/powerups/spreadsheet/formats.ts';
+import type { LinePlaces } from '#contract/powerups/spreadsheet/lines.ts';
 import type { Worksheet } from '#contract/powerups/spreadsheet.ts';
 import { Dependents, isWithin, keyOf, type Range } from './Dependents.ts';
 import { addMoments, momentText } from './dates.ts';
 import { errorIn, type FormulaArgument, filters, functions, isCondition } from './functions.ts';
 import { callLibrary, mayTakeErrors } from './library.ts';
+import { Moved } from './Moved.ts';
 import { type FormulaTree, rangesIn, readFormula } from './read-formula.ts';
 import { spreadOver } from './spread.ts';
 import { CellError, compareWhole, countIn, isError, serialIn, sheetValueText, type Value } from './values.ts';
@@ -18,6 +20,9 @@ const mostHeld = 50;
 
 /** Formulas that may wait for each other before the stack would end. */
 const mostWaiting = 500;
+
+/** Formulas that change with lines. With more it is as quick to work out everything anew. */
+const mostCarried = 500;
 
 /** What is being written in a cell, and not yet in the sheet. */
 export interface Typed {
@@ -40,6 +45,23 @@ export class Calculation {
     private readonly data: Worksheet['data'],
     private readonly formats?: Pick<Worksheet, 'cellFormats' | 'cellFormatOptions'>,
   ) {}
+
+  /** The same cells where lines lie elsewhere. Only what names other ranges there is worked out anew, and what depends on that. */
+  carried(sheet: Worksheet, places: LinePlaces): Calculation {
+    const moved = new Moved(places);
+    const next = new Calculation(sheet.data, sheet);
+    this.type(undefined);
+    const changed = next.dependents.takeOver(this.dependents, moved);
+    if (changed.size > mostCarried) return new Calculation(sheet.data, sheet);
+    for (const [id, value] of this.known) {
+      const now = moved.cell(id);
+      // A circle says which cells are in it.
+      if (now && !(isError(value) && value.code === '#CIRCLE!')) next.known.set(now, value);
+    }
+    if (this.filled && places.cols.every((place, col) => place === col)) next.filled = withRowsAt(this.filled, places.rows);
+    for (const id of changed) next.follow(id);
+    return next;
+  }
 
   type(typed: Typed | undefined): void {
     const { typed: before } = this;
@@ -66,10 +88,10 @@ export class Calculation {
     const { [place.row]: row = [] } = this.filled;
     const before = row[place.col];
     const content = this.contentOf(id);
-    const now = content === '' ? undefined : { ...place, id, isFormula: isFormula(content) };
+    const now = content === '' ? undefined : isFormula(content);
     this.filled[place.row] = row;
     row[place.col] = now;
-    if (before?.isFormula === now?.isFormula) return;
+    if (before === now) return;
     for (const [key, { range }] of this.held) if (isWithin(range, place)) this.held.delete(key);
   }
 
@@ -235,8 +257,8 @@ export class Calculation {
     for (let row = from.row; row <= to.row && row < grid.length; row++) {
       const filled = grid[row] ?? [];
       for (let col = from.col; col <= to.col && col < filled.length; col++) {
-        const cell = filled[col];
-        if (cell) cells.push(cell);
+        const isOfFormula = filled[col];
+        if (isOfFormula !== undefined) cells.push({ row, col, id: getCellId(row, col), isFormula: isOfFormula });
       }
     }
     return cells;
@@ -251,7 +273,8 @@ export class Calculation {
   }
 }
 
-type Grid = (Filled | undefined)[][];
+/** Whether each cell that is filled holds a formula. */
+type Grid = (boolean | undefined)[][];
 type Filled = CellPlace & { readonly id: string; readonly isFormula: boolean };
 interface Held {
   readonly range: Range;
@@ -263,14 +286,24 @@ interface Held {
 
 function gridOf(data: Worksheet['data']): Grid {
   const grid: Grid = [];
-  for (const [id, value] of Object.entries(data)) {
+  for (const id of Object.keys(data)) {
+    const { [id]: value = '' } = data;
     const place = value === '' ? undefined : parseCellId(id);
     if (!place) continue;
     const { [place.row]: row = [] } = grid;
     grid[place.row] = row;
-    row[place.col] = { ...place, id, isFormula: isFormula(value) };
+    row[place.col] = isFormula(value);
   }
   return grid;
+}
+
+function withRowsAt(grid: Grid, places: LinePlaces['rows']): Grid {
+  const next: Grid = [];
+  for (const [row, place] of places.entries()) {
+    const { [row]: cells } = grid;
+    if (cells && place !== undefined) next[place] = cells;
+  }
+  return next;
 }
 
 const arithmetic: Readonly<Record<string, (one: number, other: number) => number>> = {
