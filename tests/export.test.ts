@@ -437,7 +437,7 @@ test('a spreadsheet and a chart that are too large for a board follow it as a wh
   const chart = { columns: [{ id: 'all', title: 'All', cards: tasks }], settings: { viewMode: 'day' } };
   const stored = (value: object) => encodeURIComponent(JSON.stringify(value));
   const app = await shareApplication();
-  const { editor } = await openProject(
+  const { editor, user, project } = await openProject(
     app,
     [
       component('Spreadsheet_ID', 'sheet', [0, 0, 600, 400], { spreadsheetData: stored({ data, rows: 1100, cols: 3 }), autoSize: 'true' }),
@@ -446,11 +446,38 @@ test('a spreadsheet and a chart that are too large for a board follow it as a wh
     'mindcove',
   );
   await choose(editor, 'PDF…');
-  const [board = '', ...pages] = String(run('pdftotext', '-layout', await download(app, editor, 'Checkout redesign.pdf'), '-')).split('\f');
-  const said = pages.join('');
+  const file = await download(app, editor, 'Checkout redesign.pdf');
+  const read = (file: string) => String(run('pdftotext', '-layout', file, '-')).split('\f');
+  const expectWhole = (pages: readonly string[]) => {
+    const said = pages.join('');
+    expect(said.match(/Row \d+ +\d+/g)?.map((line) => line.split(/ +/).slice(1).map(Number))).toEqual(rows.map((row) => [row, 2 * row]));
+    expect([said.includes('March 2020'), said.includes('March 2031'), said.includes('March 2025')]).toEqual([true, true, false]);
+  };
+  const [board = '', ...pages] = read(file);
   expect(board).not.toContain('Row 1100');
-  expect(said.match(/Row \d+ +\d+/g)?.map((line) => line.split(/ +/).slice(1).map(Number))).toEqual(rows.map((row) => [row, 2 * row]));
-  expect([said.includes('March 2020'), said.includes('March 2031'), said.includes('March 2025')]).toEqual([true, true, false]);
+  expectWhole(pages);
+
+  const printed = join(app.profileFolder, 'printed.pdf');
+  writeFileSync(printed, Buffer.from(await app.ask(editor, 'printToPdf')));
+  expectWhole(read(printed).slice(1));
+
+  // A visitor's browser makes the same pages, as pictures.
+  const projects = (await app.service()).manager<QZ_ProjectManager>('QZ_ProjectManager', user);
+  await projects.updateProjectPublic(user, { id: project.id, share: true }, null);
+  const reader = await openStranger();
+  await reader.goto(`${await app.serviceUrl()}view/${project.id}`);
+  await choose(reader, 'PDF…');
+  await inDialog(reader, 'Export');
+  const [saved] = await Promise.all([reader.waitForEvent('download'), inDialog(reader, 'Download')]);
+  const theirs = await saved.path();
+  const inkOf = async (file: string, page: number) => {
+    const picture = run('pdftoppm', '-png', '-r', '30', '-f', String(page), '-l', String(page), file);
+    const { channels } = await sharp(picture).greyscale().stats();
+    return 255 - (channels[0]?.mean ?? 0);
+  };
+  expect(read(theirs)).toHaveLength(pages.length + 1);
+  for (const page of [2, pages.length - 2, pages.length])
+    expect((await inkOf(theirs, page)) / (await inkOf(file, page))).toBeGreaterThan(0.7);
 });
 
 test('an exported board shows its people as the window does, and who is there', async () => {

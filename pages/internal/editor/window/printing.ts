@@ -1,24 +1,51 @@
 import './print.css';
+import '../canvas/sheets/stage.css';
 import { doAllThatIsDue } from '#common/utils/next-frame.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
+import type { QZ_Component } from '../model/QZ_Component.ts';
+import { createComponent } from '../model/saved/load-page.ts';
+import { parseMarkup } from '../model/saved/markup.ts';
 
-/** The open page is printed on a sheet of its size, which the browser fits to the paper. */
+/** Around what shows as a whole on pages of its own, in pixels. */
+const margin = 32;
+
+/** The open page is printed on a sheet of its size, which the browser fits to the paper. What shows only in part there follows as a whole. */
 export function followPrinting(editor: EditorController): void {
   const options = { signal: editor.lifetime };
   const sheet = new CSSStyleSheet();
+  const whole = Object.assign(document.createElement('div'), { className: 'sheet is-on-pages is-printed', inert: true });
+  whole.dataset.theme = 'light';
   const prepare = () => {
     const { width, height } = editor.pageSize;
-    sheet.replaceSync(`@page open-page { size: ${width}px ${height}px; margin: 0 }`);
-    document.adoptedStyleSheets.push(sheet);
     // Also what lies far from the view, and right after a zoom.
     editor.paintAll();
     for (const page of editor.loadedPages) page.setDrawnArea({ x: 0, y: 0, width, height });
     doAllThatIsDue();
+    document.body.append(whole);
+    const cut = editor.loadedPages.flatMap(({ childComponents }) => childComponents.data.filter((each) => each.isCut && each.isShown));
+    const rules = cut.map((component, index) => layWhole(component, whole, `whole-${index}`));
+    sheet.replaceSync([`@page open-page { size: ${width}px ${height}px; margin: 0 }`, ...rules].join('\n'));
+    document.adoptedStyleSheets.push(sheet);
   };
   const finish = () => {
     document.adoptedStyleSheets = document.adoptedStyleSheets.filter((each) => each !== sheet);
+    whole.replaceChildren();
+    whole.remove();
     editor.widenDrawnArea();
   };
   addEventListener('beforeprint', prepare, options);
   addEventListener('afterprint', finish, options);
+}
+
+/** Lays out a copy, which stays so, and answers the rule for pages of this name. */
+function layWhole(component: QZ_Component, whole: HTMLElement, name: string): string {
+  const copy = createComponent(parseMarkup(component.e2xml.formXML()).firstElementChild as Element);
+  const pages = whole.appendChild(Object.assign(document.createElement('div'), { className: 'sheet-pages' }));
+  pages.style.setProperty('page', name);
+  copy.goToPlace?.(component.getPlace?.());
+  void copy.element;
+  copy.renderNow();
+  let size = { width: 1, height: 1 };
+  for (let part = 0, next = copy.layOnPaper?.(pages, part); next; next = copy.layOnPaper?.(pages, ++part)) size = next;
+  return `@page ${name} { size: ${size.width + 2 * margin}px ${size.height + 2 * margin}px; margin: ${margin}px }`;
 }

@@ -35,6 +35,8 @@ export class SheetStage {
   constructor(
     private readonly editor: EditorController,
     private readonly sheet: Sheet,
+    /** How many pages of what takes many are laid out at once. */
+    private readonly pagesAtOnce = Number.POSITIVE_INFINITY,
   ) {
     this.pages = sheet.layers.map(() => new QZ_Page());
     this.element.dataset.theme = 'light';
@@ -76,11 +78,17 @@ export class SheetStage {
 
   /** Lays out what comes next of a component that takes many pages, and answers the size of one; nothing once all has been there. */
   turnPages(): Pick<SheetLayout, 'width' | 'height'> | undefined {
+    const { pagesAtOnce } = this;
     const pages = block('sheet-pages');
     this.element.classList.add('is-on-pages');
     this.element.querySelector('.sheet-pages')?.remove();
     this.element.append(pages);
-    return this.components[0]?.layOnPaper?.(pages, this.turned++);
+    const size = this.components[0]?.layOnPaper?.(pages, this.turned++, pagesAtOnce);
+    if (size && pagesAtOnce === 1) {
+      pages.classList.add('is-single');
+      Object.assign(pages.style, { minWidth: `${size.width}px`, minHeight: `${size.height}px` });
+    }
+    return size;
   }
 
   /** What looks otherwise on paper, which knows no panes (`ink.css`). */

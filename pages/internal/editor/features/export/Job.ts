@@ -49,7 +49,9 @@ export class Job {
       const [whole, notes] = await Promise.all([pageSheet(editor, page), options.hasNotes ? this.notesOf(page) : []]);
       const { area } = whole;
       const sheet: Sheet = { ...whole, notes, hidesCallouts: options.hidesCallouts ?? false };
-      const file = await (type === 'pdf' ? drawPDF(editor, sheet, signal) : drawSheetPicture(editor, sheet, options.scale, signal));
+      const file = await (type === 'pdf'
+        ? drawPDF(editor, sheet, signal, options.scale)
+        : drawSheetPicture(editor, sheet, options.scale, signal));
       return { ...file, page, area, whole: type === 'pdf' ? await this.drawWhole(page, file.cut) : [] };
     };
     const drawn: DrawnPage[] = [];
@@ -76,7 +78,7 @@ export class Job {
     const drawn: DrawnSheet[] = [];
     for (const owner of [page, ...editor.mastersOf(page)])
       for (const component of cids.flatMap((cid) => owner.getComponentByCID(cid) ?? []))
-        drawn.push(await drawPDF(editor, { ...itemsSheet([component], owner), isOnPages: true }, signal));
+        drawn.push(await drawPDF(editor, { ...itemsSheet([component], owner), isOnPages: true }, signal, this.options.scale));
     return drawn;
   }
 

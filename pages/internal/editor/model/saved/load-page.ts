@@ -56,8 +56,7 @@ export async function loadPage(page: QZ_Page, text: string): Promise<void> {
 }
 
 /** Whether a stored text can be a page at all. Of a large one, the beginning tells. */
-export const isReadable = (text: string): boolean =>
-  !text.trim() || parseMarkup(text.slice(0, long)).querySelector('component') !== null;
+export const isReadable = (text: string): boolean => !text.trim() || parseMarkup(text.slice(0, long)).querySelector('component') !== null;
 
 /** Loads the code of all components beneath `root`. A kind that cannot be loaded is unknown. */
 export const loadKinds = (root: Element): Promise<void> => load([...root.getElementsByTagName('component')].map(typeOf));

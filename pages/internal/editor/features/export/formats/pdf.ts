@@ -29,7 +29,7 @@ export async function writePDF(job: Job): Promise<Blob> {
   const document = await PDFDocument.create();
   const title = job.editor.projectObj?.drawingType === 'mindcove' ? 'Mindcove project' : 'UI wireframe project';
   if (qz_main.FILEMODE) document.addPage(PageSizes.Letter).drawText(title, { x: 170, y: PageSizes.Letter[1] - 350 - 22, size: 30 });
-  for (const drawn of await job.draw(sheetType())) {
+  for (const drawn of await job.draw('pdf')) {
     await place(document, drawn, job.options.paper);
     await placeWhole(document, drawn, job.options.paper);
   }
@@ -40,7 +40,7 @@ export async function writePDF(job: Job): Promise<Blob> {
 export async function exportInteractivePDF(job: Job): Promise<Blob> {
   const { editor, options } = job;
   const document = await PDFDocument.create();
-  const pages = await job.draw(sheetType());
+  const pages = await job.draw('pdf');
   tellPlayedOnly(job.pages);
   const placed: Placed[] = [];
   for (const drawn of pages) placed.push(await place(document, drawn));
@@ -59,19 +59,12 @@ export async function exportInteractivePDF(job: Job): Promise<Blob> {
   return finish(document, job);
 }
 
-/** A visitor's browser cannot print into a file: its pages are pictures. */
-const sheetType = () => (qz_main.PUBLIC ? 'png' : 'pdf');
-
 async function place(document: PDFDocument, drawn: DrawnPage, paper?: Paper): Promise<Placed> {
   const { sheet, left, top, scale, width, height } = addSheet(document, drawn, paper);
-  const box = { x: left, y: top - height, width, height };
-  if (sheetType() === 'png') sheet.drawImage(await document.embedPng(drawn.bytes), box);
-  else {
-    const printed = (await PDFDocument.load(drawn.bytes)).getPage(0);
-    const edge = printed.getHeight();
-    const shown = { left: 0, top: edge, right: drawn.width * pointsPerUnit, bottom: edge - drawn.height * pointsPerUnit };
-    sheet.drawPage(await document.embedPage(printed, shown), box);
-  }
+  const printed = (await PDFDocument.load(drawn.bytes)).getPage(0);
+  const edge = printed.getHeight();
+  const shown = { left: 0, top: edge, right: drawn.width * pointsPerUnit, bottom: edge - drawn.height * pointsPerUnit };
+  sheet.drawPage(await document.embedPage(printed, shown), { x: left, y: top - height, width, height });
   return { sheet, left, top, scale };
 }
 
