@@ -6,6 +6,7 @@ import { joinUnfinished } from '#common/unfinished.ts';
 import { keyName } from '#common/utils/key-name.ts';
 import { canViewPictures, viewPictures } from '#common/utils/loading.ts';
 import { caretSigns } from '#common/utils/merge-words.ts';
+import { giveWay } from '#common/utils/next-frame.ts';
 import { keepLostWords } from '#common/widgets/lost-words.ts';
 import { type DocumentChanges, encodedJSON } from '#contract/powerups/document.ts';
 import { leaveKeysToText } from '../../components/base/leave-keys.ts';
@@ -209,6 +210,8 @@ export abstract class Writable<Document, Table extends DocumentChanges<never>>
       noteSelection: () => this.noteSelection(),
       takeFiles: (files) => void this.takeFiles(files),
     }).catch(reportError);
+    // To make the editor of a long text takes long, and so does to lay it out.
+    await giveWay();
     if (!surface) {
       if (opening === this.openings) this.giveUpWriting();
       return;
