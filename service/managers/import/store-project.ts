@@ -31,11 +31,8 @@ export function storeProject(
     const project = projects.create(user, { ...given, data: content.data }, space);
     projects.setCategory(project, content.category, content.packOrder);
     const folder = projectFolder(project);
-    const atHome = <Text extends { data: string }>(text: Text) => ({
-      ...text,
-      data: withPicturesIn(`${service.url}files/${folder}`, text.data, received),
-      projectid: project.id,
-    });
+    const bringHome = picturesIn(`${service.url}files/${folder}`, received);
+    const atHome = <Text extends { data: string }>(text: Text) => ({ ...text, data: bringHome(text.data), projectid: project.id });
     const [trash, shown, symbols] = [content.trash.map(atHome), content.pages.map(atHome), (content.symbols ?? []).map(atHome)];
     makeRoom(caller, project, sizeOf([...trash, ...shown]));
     service.use(Packs).needRoom(symbolsOf(project), sizeOf(symbols));
@@ -96,8 +93,19 @@ function placeOf(file: ReceivedFile, content: ImportedProject): string {
   return type.startsWith('font/') && content.data.includes(`customfontid="${id}"`) ? `fonts/${id}/font` : name;
 }
 
+/** No project shows more pictures by their addresses: those are longer than what stands for them, and a text of nothing else would grow eightfold. */
+const mostAddresses = 100_000;
+
 /** Custom HTML names its pictures by their addresses: those that came with the file lie in the new project. */
-const withPicturesIn = (folder: string, data: string, received: readonly ReceivedFile[]) =>
-  data
-    .replaceAll(folderMark, folder)
-    .replace(libraryAddress, (address, path) => (received.some(({ name }) => name === path) ? `${folder}/${path}` : address));
+function picturesIn(folder: string, received: readonly ReceivedFile[]): (data: string) => string {
+  const names = new Set(received.map(({ name }) => name));
+  let count = 0;
+  const counted = (address: string) => {
+    if (++count > mostAddresses) throw new Refusal('This project names too many pictures.');
+    return address;
+  };
+  return (data) =>
+    data
+      .replaceAll(folderMark, () => counted(folder))
+      .replace(libraryAddress, (address, path) => counted(names.has(path) ? `${folder}/${path}` : address));
+}

@@ -11,6 +11,7 @@ import type { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareM
 import type { QZ_DashboardTemplateManager } from '#contract/managers/QZ_DashboardTemplateManager.ts';
 import type { QZ_LabelManager } from '#contract/managers/QZ_LabelManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import { folderMark } from '#contract/picture-addresses.ts';
 import type { ImportedProject } from '#contract/project-import.ts';
 import { mostListed } from '#contract/records/LabelRecord.ts';
 import { proofOf } from '#contract/remote-call.ts';
@@ -192,6 +193,15 @@ describe('an import', () => {
     ];
     expect(answers.filter(([status]) => status === 200)).toEqual([]);
     expect(stored()).toEqual(before);
+  });
+
+  test('keeps nobody waiting with a text that was written for that', async () => {
+    const bring = (words: string, count: number) => send('long', { pages: [{ eid: 'p', name: 'P', data: words.repeat(count) }] });
+    expect(await bring(folderMark, 200_000)).toEqual([422, 'This project names too many pictures.']);
+    // Not by the clock: other programs may be at work.
+    const start = process.cpuUsage();
+    expect(await bring('http://', 8_000_000)).toEqual([200, 'success']);
+    expect(process.cpuUsage(start).user / 1000).toBeLessThan(3000);
   });
 
   test('brings the recorded comments of the file to where they are heard', async () => {
