@@ -8,6 +8,8 @@ import type { Socket } from 'node:net';
 export async function isOwnProgram({ remoteAddress, remotePort, localAddress, localPort }: Socket): Promise<boolean> {
   const own = process.getuid?.();
   if (process.platform !== 'linux' || own === undefined) return true;
+  // It has gone before anybody could look whose it was.
+  if (remoteAddress === undefined) return false;
   // A client may also speak the older protocol through a socket of the newer one.
   const tables = await Promise.all(['tcp', 'tcp6'].map((name) => readFile(`/proc/net/${name}`, 'utf8').catch(() => '')));
   const table = tables.join('');
@@ -25,7 +27,7 @@ export function ownerOf(table: string, from: string, to: string): number | undef
 }
 
 /** As the system's tables have it: "0100007F:0BB9" for port 3001 of 127.0.0.1. */
-function placeOf(address = '', port = 0): string {
+function placeOf(address = '127.0.0.1', port = 0): string {
   const bytes = new Uint8Array(address.replace('::ffff:', '').split('.').map(Number)).buffer;
   const hex = (value: number, length: number) => value.toString(16).toUpperCase().padStart(length, '0');
   return `${hex(new Uint32Array(bytes)[0] ?? 0, 8)}:${hex(port, 4)}`;

@@ -1,10 +1,11 @@
 import { execFile } from 'node:child_process';
 import { once } from 'node:events';
+import { Socket } from 'node:net';
 import { promisify } from 'node:util';
 import { expect, onTestFinished, test } from 'vitest';
 import { findTestPort } from '#service/findTestPort.ts';
 import type { Shell } from '../shell/shell.ts';
-import { ownerOf } from './is-own-program.ts';
+import { isOwnProgram, ownerOf } from './is-own-program.ts';
 import { startAgents } from './start-agents.ts';
 
 test('programs of this machine are let in, but no web page; after thirty calls in a minute an agent hears when to come again', async () => {
@@ -38,7 +39,7 @@ test.runIf(process.platform === 'linux' && process.getuid?.() === 0)('programs o
   expect([await statusFor(0), await statusFor(65534)]).toEqual(['405', '403']);
 });
 
-test('a connection that its program has left behind belongs to nobody', () => {
+test('a connection that its program has left behind belongs to nobody', async () => {
   const [from, to] = ['0100007F:C001', '0100007F:0BB9'];
   const row = (local: string, remote: string, uid: number, inode: number) =>
     `   0: ${local} ${remote} 01 00000000:00000000 00:00000000 00000000 ${uid} 0 ${inode} 1 0 20 4 30 10 -1`;
@@ -46,4 +47,5 @@ test('a connection that its program has left behind belongs to nobody', () => {
   const [answering, left] = [row(to, from, 1000, 7), row(from, to, 0, 0)];
   expect(ownerOf([answering, left].join('\n'), from, to)).toBeUndefined();
   expect(ownerOf([answering, left, row(mapped + from, mapped + to, 1001, 8)].join('\n'), from, to)).toBe(1001);
+  if (process.platform === 'linux') expect(await isOwnProgram(new Socket())).toBe(false);
 });
