@@ -13,7 +13,7 @@ export function truncateMessage(message: string, length: number): string {
   return `${end > 0 ? piece.slice(0, end) : piece}...`;
 }
 
-/** The words of a comment that alerts and activity quote. */
+/** The words of a comment, or the name of a page, that alerts, questions and the activity quote. */
 export const quotedWords = (message?: string | null): string => truncateMessage(message ?? '', 80);
 
 /** Turns web addresses into links. `encode` makes markup of all that is text; without it, a text from outside is escaped before or sanitised after. */

@@ -1,5 +1,6 @@
 import { writtenIn } from '#common/kept/typing.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { quotedWords } from '#common/utils/text.ts';
 import { keepLostWords } from '#common/widgets/lost-words.ts';
 import type { Change } from '#contract/rooms/changes.ts';
 import type { Edit, NumberedEdit } from '#contract/rooms/edits.ts';
@@ -205,7 +206,7 @@ export const editFollowingOperations = {
   },
 } satisfies ThisType<RoomController>;
 
-const deletedPage = ({ pageName }: QZ_Page) => `Somebody else has deleted “${pageName}”`;
+const deletedPage = ({ pageName }: QZ_Page) => `Somebody else has deleted “${quotedWords(pageName)}”`;
 
 /** A change that moves nothing on or off the page, or from one group to another. */
 const isValue = (change: Change) => change.type === 'moveComponents' || (isProperty(change) && change.propName !== 'GROUPID');

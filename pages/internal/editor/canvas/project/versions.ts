@@ -1,6 +1,7 @@
 import { html } from 'lit';
 import { tellProblem } from '#common/problems.ts';
 import { ageText } from '#common/records/dates.ts';
+import { quotedWords } from '#common/utils/text.ts';
 import { openDialog } from '#common/widgets/dialog.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
@@ -52,7 +53,7 @@ async function askForOwn({ projectObj, rights }: EditorController, { pageName, p
   const when = Number(updateDate) > 0 ? ` ${ageText(updateDate)}` : '';
   const place = rights.mayChangeSiteMap ? 'as a page of its own' : 'among the revisions of the page';
   const answer = await openDialog<boolean>({
-    title: `“${pageName}” was changed${by}${when}, after your last unsaved work on it.`,
+    title: `“${quotedWords(pageName)}” was changed${by}${when}, after your last unsaved work on it.`,
     isQuestion: true,
     width: 440,
     body: () => `Both versions stay: the other one ${place}.`,

@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { quotedWords } from '#common/utils/text.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { alert, confirm } from '#common/widgets/questions.ts';
 import { OrderedList } from '../../model/OrderedList.ts';
@@ -127,7 +128,7 @@ export const pageChangingOperations = {
     const isOnly = !page.folder && !QZ_PagePool.getPages().data.some((other) => other !== page && !other.folder);
     if (isOnly) return alert('A project needs at least one page');
     const detail = page.children.size() > 0 ? `What lies in this ${page.folder ? 'folder' : 'page'} stays.` : undefined;
-    if (await confirm(`Delete “${page.pageName}”?`, { action: 'Delete', danger: true, detail })) await this.removePage(page);
+    if (await confirm(`Delete “${quotedWords(page.pageName)}”?`, { action: 'Delete', danger: true, detail })) await this.removePage(page);
   },
 
   /** Puts a page into the trash, with a notice that brings it back. */
@@ -150,7 +151,7 @@ export const pageChangingOperations = {
       action: 'Restore',
       run: () => void this.restorePage({ eid, name, data: pagedata.data }).then(() => this.placeAgain(eid, before)),
     };
-    if (!page.folder && editor.store?.restorePage) notice(`“${name}” is in the trash`, restore);
+    if (!page.folder && editor.store?.restorePage) notice(`“${quotedWords(name)}” is in the trash`, restore);
     await this.storePages();
   },
 

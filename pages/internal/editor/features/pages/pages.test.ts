@@ -92,9 +92,12 @@ test.each([
 
 test('deleting asks; what lies in a folder stays, and another page opens for the open one', async () => {
   const { pages, deletePage, tree, told, editor, pageOf } = await openPanel();
+  pageOf('a').pageName = 'A long name '.repeat(500);
   const kept = pages.deletePage(pageOf('a'));
+  await expect.element(page.getByText('A long name A')).toHaveTextContent(/^Delete “A long name .{1,80}”\?$/);
   await pressInDialog('Cancel');
   await kept;
+  pageOf('a').pageName = 'a';
   expect(tree()).toBe('a f(b) c');
   for (const eid of ['f', 'a']) {
     const deletion = pages.deletePage(pageOf(eid));

@@ -5,6 +5,7 @@ import { QZ_Permission } from '#common/QZ_Permission.ts';
 import { formatAgo } from '#common/records/dates.ts';
 import { Unanswered } from '#common/remote.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { quotedWords } from '#common/utils/text.ts';
 import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { emptyState } from '#common/widgets/empty-state.ts';
 import { skeleton } from '#common/widgets/progress.ts';
@@ -82,7 +83,8 @@ export const pageTrashOperations = {
   async deleteTrashItem(): Promise<void> {
     const page = this.selectedTrashPage;
     if (!page) return display_ActionIndicator('No item selected!');
-    if (!(await this.mayDelete(`Delete this page "${page.name}" and all it revision history permanently. Continue?`))) return;
+    const question = `Delete this page "${quotedWords(page.name)}" and all it revision history permanently. Continue?`;
+    if (!(await this.mayDelete(question))) return;
     if (!(await this.deleted(this.editor.store?.deletePageForever?.(page), 'Page has been deleted!'))) return;
     addActivity('page', `delfromtrash--__--${page.eid}`, page.name, false);
   },

@@ -1,5 +1,6 @@
 import { htmlUnescape } from '#common/utils/escaping.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { quotedWords } from '#common/utils/text.ts';
 import { confirm } from '#common/widgets/questions.ts';
 import { OrderedList } from '#editor/model/OrderedList.ts';
 import { QZ_Node } from './QZ_Node.ts';
@@ -56,7 +57,7 @@ export abstract class SitemapTree {
     if (this.readonly) return false;
     const node = this.findNodebyID(id);
     if (!node?.parent) return [];
-    const question = `Do you want to delete the node '${htmlUnescape(node.name)}' and its children including their data ?`;
+    const question = `Do you want to delete the node '${quotedWords(htmlUnescape(node.name))}' and its children including their data ?`;
     if (!(await confirm(question, { action: 'Delete', danger: true }))) return [];
     node.parent.children.removeItem(node);
     this.Save();
