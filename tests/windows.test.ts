@@ -32,7 +32,7 @@ test('a hidden window paints a picture and a PDF file', async () => {
   const first = await app.page('signin');
   const id = await app.ask(first, 'openWindow', 'signup.html', { hidden: true });
   await app.page('signup');
-  const [picture, pdf] = [await app.ask(first, 'takePicture', id), await app.ask(first, 'printToPdf', {}, id)];
+  const [{ bytes: picture }, pdf] = [await app.ask(first, 'takePicture', id), await app.ask(first, 'printToPdf', {}, id)];
   expect(Buffer.from(picture).subarray(1, 4).toString()).toBe('PNG');
   expect(Buffer.from(pdf).subarray(0, 4).toString()).toBe('%PDF');
 });

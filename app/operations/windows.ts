@@ -23,7 +23,7 @@ export const windowOperations: Implementation<WindowOperations> = {
   setWindowBounds: (asker, bounds, id) => find(asker, id).setBounds(bounds),
   sendToWindow: ({ shell }, id, name, value) => shell.bridge.tell(name, value, id),
   hideApplications: ({ shell }, hidden) => shell.hideApplications(hidden),
-  takePicture: async (asker, id, part) => (await (await findToLookAt(asker, id)).takePicture(part)).bytes,
+  takePicture: async (asker, id, part) => (await findToLookAt(asker, id)).takePicture(part),
   printToPdf: async (asker, options, id) => (await findToLookAt(asker, id)).printToPdf(options),
   openInSystemBrowser: (_asker, address) => openInSystemBrowser(address),
 };

@@ -48,8 +48,8 @@ export interface WindowOperations {
   sendToWindow<Name extends keyof MainMessages>(windowId: string, name: Name, value: MainMessages[Name]): Promise<void>;
   /** Only on macOS. */
   hideApplications(hidden: Hidden): Promise<void>;
-  /** A PNG picture of what the window shows, or of one part of its page. */
-  takePicture(windowId?: string, part?: WindowBounds): Promise<Uint8Array<ArrayBuffer>>;
+  /** A PNG picture of what the window shows, or of one part of its page. It is not whole where a frame there has not painted in time. */
+  takePicture(windowId?: string, part?: WindowBounds): Promise<{ bytes: Uint8Array<ArrayBuffer>; isWhole: boolean }>;
   printToPdf(options?: PdfOptions, windowId?: string): Promise<Uint8Array<ArrayBuffer>>;
   /** Opens an http, https or mailto address in the user's own browser; false when it is none of these. */
   openInSystemBrowser(address: string): Promise<boolean>;

@@ -71,12 +71,18 @@ async function takePicture(editor: EditorController, page: QZ_Page): Promise<Uin
   await whenHandDrawn();
   await editor.whenLoaded();
   const lacksFrame = page.childComponents.data.some((each) => Reflect.get(each, 'embedLoaded') === false);
-  if (lacksFrame && (await fetchFromService(page.thumbnailURL).catch(() => null))?.ok) return undefined;
+  if (lacksFrame && (await hasPicture(page))) return undefined;
   // A picture that cannot be loaded is missing on the page too.
   await Promise.allSettled(Array.from(document.images, (image) => image.decode()));
   if (editor.canvas.holder.classList.contains('has-dark-board')) lightenAllInk(page.childComponents);
   await new Promise(requestAnimationFrame);
-  return shell.takePicture(undefined, { left: 0, top: 0, ...pictureSize });
+  // An application that has begun, and hangs since, counts as loaded after a while.
+  const { bytes, isWhole } = await shell.takePicture(undefined, { left: 0, top: 0, ...pictureSize });
+  return isWhole || !(await hasPicture(page)) ? bytes : undefined;
+}
+
+async function hasPicture({ thumbnailURL }: QZ_Page): Promise<boolean> {
+  return (await fetchFromService(thumbnailURL).catch(() => null))?.ok === true;
 }
 
 /** A board has no sheet: its colour fills the picture, and what was drawn lies in the middle. */

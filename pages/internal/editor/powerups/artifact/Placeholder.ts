@@ -4,7 +4,7 @@ import { progressBar } from '#common/widgets/progress.ts';
 /** An application that never says that it has painted shows after so long all the same, in milliseconds. */
 const fallback = 12_000;
 /** How long a picture waits for the application, in milliseconds. Whoever takes it gives up sooner, and says that something is missing. */
-const pictureFallback = 60_000;
+const pictureFallback = 120_000;
 
 /** Lies over an application until that has drawn itself, and while the AI writes one. */
 export class Placeholder {
