@@ -6,6 +6,9 @@ type Account = Pick<QZ_User, 'accountId' | 'username' | 'createDate'>;
 /** Where this machine remembers since when it names accounts, as a time. */
 const sinceKey = 'qzAccountsSince';
 
+/** What lies under these keys belongs to several users: each entry begins with its own, and a space. */
+export const sharedKeys = ['qz_artifact_grants', 'qz_code_sessions'] as const;
+
 /**
  * Names a user in all that this machine keeps for them. An address can change, and go to somebody else: it does so only where the service
  * names no accounts.
@@ -34,6 +37,12 @@ export function takeOverKeys(user: Account): void {
     writeStoredText(own, text);
     // A storage that is full has not taken it.
     if (readStoredText(own) === text) removeStored(key);
+  }
+  const [before, own] = [`${user.username} `, `${accountOf(user)} `];
+  for (const key of sharedKeys) {
+    const entries = Object.entries(readStored<object>(key) ?? {});
+    if (!entries.some(([name]) => name.startsWith(before))) continue;
+    writeStored(key, Object.fromEntries(entries.map(([name, value]) => [name.replace(before, own), value])));
   }
 }
 

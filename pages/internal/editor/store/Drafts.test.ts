@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { allowedHere, allowHere } from '#common/kept/allowed.ts';
 import { draftKey, keptHere, letGo } from '#common/kept/drawer.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { readStored } from '#common/utils/storage.ts';
@@ -71,7 +72,7 @@ test('what was kept under the address of a user goes with their account, and who
     const drafts = await openDrafts(board);
     drafts?.release();
     const texts = [draftKey('qzDraft', 'chat_1'), QZ_UserSession.ownKey('qzTalk', board), QZ_UserSession.ownKey('qzBegunPins', board)];
-    return [...(drafts?.left.keys() ?? []), ...texts.map((key) => readStored(key))];
+    return [...(drafts?.left.keys() ?? []), ...texts.map((key) => readStored(key)), allowedHere('qz_artifact_grants', 'clock')];
   };
   localStorage.clear();
   // A service that names no accounts.
@@ -83,13 +84,14 @@ test('what was kept under the address of a user goes with their account, and who
   localStorage.setItem(`qzTalk_ida@example.com_${board}`, '"A talk"');
   localStorage.setItem(`qzBegunPins ${board} ida@example.com`, '"Pins"');
   localStorage.setItem('qzDraft_bob@example.com_ida@example.com', '"Of somebody else"');
-  const all = ['a', 'Half a message', 'A talk', 'Pins'];
+  allowHere('qz_artifact_grants', 'clock', 'Allowed', 9);
+  const all = ['a', 'Half a message', 'A talk', 'Pins', 'Allowed'];
   signIn('ida@example.com', 'ida');
   expect(await found()).toEqual(all);
   signIn('ida@new.example', 'ida');
   expect(await found()).toEqual(all);
   signIn('ida@example.com', 'stranger', Date.now() + 1000);
-  expect(await found()).toEqual([undefined, undefined, undefined]);
+  expect(await found()).toEqual([undefined, undefined, undefined, undefined]);
   signIn('bob@example.com', 'bob');
   expect(readStored(draftKey('qzDraft', 'ida@example.com'))).toBe('Of somebody else');
   signIn('ida@new.example', 'ida');

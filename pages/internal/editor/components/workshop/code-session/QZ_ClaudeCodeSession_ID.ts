@@ -2,9 +2,9 @@ import './code-session.css';
 import { html, nothing, type TemplateResult } from 'lit';
 import { fontFamilyOf, quotedFamily } from '#common/fonts/local-fonts.ts';
 import { icon } from '#common/icons.ts';
+import { allowedHere, allowHere } from '#common/kept/allowed.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
-import { readStored, writeStored } from '#common/utils/storage.ts';
 import { peerColor } from '#common/widgets/avatar.ts';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
 import { toolButton as smallButton } from '#common/widgets/controls.ts';
@@ -31,10 +31,7 @@ const codeSession = { sessionData: '', fontSize: 14, esize: { width: 460, height
 /** How many things on the board are offered. */
 const mostItems = 80;
 
-/** The window's storage keeps under it what its users have agreed to, in the last sessions. */
-const CONSENTS = 'qz_code_sessions';
 const mostConsents = 40;
-const consents = (): Record<string, SessionConsent> => readStored(CONSENTS) ?? {};
 
 interface Context extends SessionContext {
   readonly me: SessionParticipant;
@@ -198,17 +195,11 @@ export class QZ_ClaudeCodeSession_ID extends withProperties(Widget, codeSession)
   }
 
   get consent(): SessionConsent {
-    return consents()[this.consentKey] ?? { prompts: [] };
+    return allowedHere('qz_code_sessions', this.cid) ?? { prompts: [] };
   }
 
   set consent(consent) {
-    const { consentKey: key } = this;
-    const others = Object.entries(consents()).filter(([other]) => other !== key);
-    writeStored(CONSENTS, Object.fromEntries([...others.slice(1 - mostConsents), [key, consent]]));
-  }
-
-  private get consentKey(): string {
-    return `${this.username} ${this.cid}`;
+    allowHere('qz_code_sessions', this.cid, consent, mostConsents);
   }
 
   get isPublic(): boolean {

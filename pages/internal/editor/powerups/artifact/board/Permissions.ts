@@ -1,3 +1,4 @@
+import { allowedHere, allowHere } from '#common/kept/allowed.ts';
 import { plainWords } from '#common/utils/plain-words.ts';
 import { confirm } from '#common/widgets/questions.ts';
 import type { Grant } from '#contract/powerups/artifact/board-calls.ts';
@@ -5,10 +6,11 @@ import { grantKey, grantsOf, QZ_ARTIFACT_GRANTS, readGrants } from '#contract/po
 import { taskQueue } from '#contract/task-queue.ts';
 import { getCurrentUserId } from '#editor/components/workshop/base/people.ts';
 import type { QZ_ArtifactBoard } from './ArtifactBoard.ts';
-import { keepGrants, keptGrants } from './kept-grants.ts';
 
 /** Asks one question at a time in this window, whichever application it is for. */
 const inTurn = taskQueue();
+
+const mostKept = 200;
 
 /** What the user lets an application do. */
 export class Permissions {
@@ -30,13 +32,15 @@ export class Permissions {
     const { artifactGrants, application } = this.board.comp;
     const user = getCurrentUserId() ?? '';
     const stored = grantsOf(readGrants(artifactGrants), user);
-    return application === undefined ? stored : stored.filter((name) => keptGrants(user, application).includes(name));
+    if (application === undefined) return stored;
+    const here = allowedHere<readonly Grant[]>('qz_artifact_grants', application);
+    return stored.filter((name) => here?.includes(name));
   }
 
   /** The user has had the application changed: what they have allowed it goes on. */
   keepHere(names: readonly Grant[]): void {
     const { application } = this.board.comp;
-    if (application !== undefined) keepGrants(getCurrentUserId() ?? '', application, names);
+    if (application !== undefined) allowHere('qz_artifact_grants', application, names, mostKept);
   }
 
   withdraw(name: Grant): void {
