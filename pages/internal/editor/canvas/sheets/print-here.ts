@@ -8,6 +8,7 @@ import { photograph, showHere } from './draw-here.ts';
 const pointsPerUnit = 0.75;
 /** The pixels of one picture. A larger page has several. */
 const mostPixels = 16_000_000;
+const widest = 8000;
 /** The pixels of a page: with these, the letters of a document of a hundred sheets are still sharp. */
 const mostOnPage = 400_000_000;
 
@@ -24,18 +25,23 @@ export const printHere = (editor: EditorController, sheet: Sheet, scale: number,
     return new Uint8Array(await document.save());
   });
 
-/** Lays the picture onto the page in parts, one below the other. */
+/** Lays the picture onto the page in parts, side by side and one below the other. */
 async function fill(page: PDFPage, picture: CaptureResult, wanted: number): Promise<void> {
-  const { contentX: x, contentY: y, w0: width, h0: height } = picture.meta;
-  const scale = Math.min(wanted, Math.sqrt(mostOnPage / (width * height)));
-  const most = Math.max(1, Math.floor(mostPixels / (width * scale * scale)));
-  for (let top = 0; top < height; top += most) {
-    const part = Math.min(most, height - top);
-    const crop = { x, y: y + top, width, height: part };
-    const image = await embed(page, await picture.toCanvas({ crop, scale, dpr: 1, backgroundColor: '#ffffff' }));
-    const [across, up, bottom] = [width * pointsPerUnit, part * pointsPerUnit, (height - top - part) * pointsPerUnit] as const;
-    const place = concatTransformationMatrix(across, 0, 0, up, 0, bottom);
-    page.pushOperators(pushGraphicsState(), place, drawObject(image), popGraphicsState());
+  const { contentX, contentY, w0: width, h0: height } = picture.meta;
+  // Parts of whole pixels meet without a seam.
+  const scale = Math.max(1, Math.floor(4 * Math.min(wanted, Math.sqrt(mostOnPage / (width * height))))) / 4;
+  const stepFor = (pixels: number) => 4 * Math.max(1, Math.floor(pixels / scale / 4));
+  const across = Math.min(width, stepFor(widest));
+  const down = stepFor(mostPixels / (across * scale));
+  for (let y = 0; y < height; y += down) {
+    for (let x = 0; x < width; x += across) {
+      const size = { width: Math.min(across, width - x), height: Math.min(down, height - y) };
+      const crop = { x: contentX + x, y: contentY + y, ...size };
+      const image = await embed(page, await picture.toCanvas({ crop, scale, dpr: 1, backgroundColor: '#ffffff' }));
+      const [left, bottom, wide, high] = [x, height - y - size.height, size.width, size.height].map((length) => length * pointsPerUnit);
+      const place = concatTransformationMatrix(wide as number, 0, 0, high as number, left as number, bottom as number);
+      page.pushOperators(pushGraphicsState(), place, drawObject(image), popGraphicsState());
+    }
   }
 }
 
