@@ -18,6 +18,9 @@ const trees = new Map<string, FormulaTree | CellError>();
 /** Ranges whose cells are kept at hand. */
 const mostHeld = 50;
 
+/** Cells of a range that are asked again each for itself. */
+const mostRenewed = 20;
+
 /** Formulas that may wait for each other before the stack would end. */
 const mostWaiting = 500;
 
@@ -78,7 +81,7 @@ export class Calculation {
     for (const each of changed ?? []) {
       this.known.delete(each);
       const place = parseCellId(each);
-      for (const held of this.held.values()) if (place && isWithin(held.range, place)) held.argument = undefined;
+      for (const held of this.held.values()) if (place && isWithin(held.range, place)) held.outdated.add(each);
     }
   }
 
@@ -230,11 +233,17 @@ export class Calculation {
   private argument(tree: FormulaTree): FormulaArgument {
     if (tree.type !== 'range') return { values: [this.single(tree)] };
     const held = this.heldIn(tree);
-    if (held.argument) return held.argument;
-    const { cells } = held;
-    const argument = { values: cells.map(({ id }) => this.resultOf(id)), range: { ...tree, cells } };
+    const { cells, outdated } = held;
+    if (held.argument && outdated.size === 0) return held.argument;
+    const changed = held.argument && outdated.size < mostRenewed ? cells.filter(({ id }) => outdated.has(id)) : cells;
+    const values = changed === cells ? cells.map(({ id }) => this.resultOf(id)) : [...(held.argument?.values ?? [])];
+    if (changed !== cells) for (const cell of changed) values[cells.indexOf(cell)] = this.resultOf(cell.id);
+    const argument = { values, range: { ...tree, cells } };
     // What waits for itself has no lasting value.
-    if (cells.every(({ id, isFormula }) => !isFormula || this.known.has(id))) held.argument = argument;
+    if (changed.every(({ id, isFormula }) => !isFormula || this.known.has(id))) {
+      held.argument = argument;
+      outdated.clear();
+    }
     return argument;
   }
 
@@ -244,7 +253,7 @@ export class Calculation {
     const known = this.held.get(key);
     if (known) return known;
     const cells = this.findCells(range);
-    const found: Held = { range, cells, formulas: cells.filter((cell) => cell.isFormula) };
+    const found: Held = { range, cells, formulas: cells.filter((cell) => cell.isFormula), outdated: new Set() };
     // A column of running totals names a range in each row, and none again.
     if (this.held.size > mostHeld) this.held.clear();
     this.held.set(key, found);
@@ -282,6 +291,8 @@ interface Held {
   readonly formulas: readonly Filled[];
   /** What they come to, once they are all worked out. */
   argument?: FormulaArgument | undefined;
+  /** The cells that have come to something else since. */
+  readonly outdated: Set<string>;
 }
 
 function gridOf(data: Worksheet['data']): Grid {
