@@ -25,3 +25,35 @@ export function parsedJSON(text: string): unknown {
     return undefined;
   }
 }
+
+/** A text of many megabytes is read at once; as many small values take minutes and gigabytes. */
+export const mostValues = 500_000;
+
+/** How many values a JSON text holds, also a URI-encoded one. Beyond `most` nobody counts on. */
+export function countValues(json: string, most = mostValues): number {
+  let values = 0;
+  for (let at = 0; at < json.length && values <= most; at++) {
+    const character = json[at];
+    if (character === '"') {
+      at = endOfString(json, at);
+      if (at < 0) break;
+    } else if (character === ',' || character === '[' || character === '{' || (character === '%' && beginsEncoded(json, at))) values++;
+  }
+  return values;
+}
+
+/** Whether "%2C", "%5B" or "%7B" stands there, in any letters. */
+function beginsEncoded(text: string, at: number): boolean {
+  const [first, second = ''] = [text[at + 1], text[at + 2]];
+  return first === '2' ? second === 'C' || second === 'c' : (first === '5' || first === '7') && (second === 'B' || second === 'b');
+}
+
+/** The index of the closing quote; -1 if there is none. */
+function endOfString(text: string, start: number): number {
+  for (let end = text.indexOf('"', start + 1); end > 0; end = text.indexOf('"', end + 1)) {
+    let first = end;
+    while (text[first - 1] === '\\') first--;
+    if ((end - first) % 2 === 0) return end;
+  }
+  return -1;
+}

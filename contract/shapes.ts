@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { isPlainData } from './plain-data.ts';
+import { countValues, isPlainData, mostValues } from './plain-data.ts';
 import { longestWords } from './records/ProjectRecord.ts';
 import type { Credentials } from './records/UserRecord.ts';
 
@@ -23,6 +23,7 @@ export const comment = z.string().trim().min(1, 'Message cannot be empty').max(l
 /** A text that holds JSON of this shape; it stays a text. */
 export const jsonOf = (shape: z.ZodType) =>
   longText.refine((json) => {
+    if (countValues(json) > mostValues) return false;
     try {
       const value = JSON.parse(json);
       return isPlainData(value) && shape.safeParse(value).success;

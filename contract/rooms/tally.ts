@@ -1,3 +1,4 @@
+import { countValues, mostValues } from '../plain-data.ts';
 import { tableAfterVote } from '../powerups/boardtable/votes.ts';
 import type { Act, Voter, Votes } from './acts.ts';
 
@@ -40,7 +41,7 @@ export const isOwnedBy = (ownerUserId: string | undefined, userId: string | unde
 /** The members of the JSON object in a text; none where it cannot be read. */
 export function readObject(text: unknown): Readonly<Record<string, unknown>> {
   try {
-    const value = typeof text === 'string' && text !== '' && JSON.parse(text);
+    const value = typeof text === 'string' && text !== '' && countValues(text) <= mostValues && JSON.parse(text);
     return typeof value === 'object' && value !== null && !Array.isArray(value) ? value : {};
   } catch {
     return {};

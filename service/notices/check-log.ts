@@ -1,5 +1,6 @@
 import { getLogMessage, type LogData, type LogType } from '#contract/notices/log-messages.ts';
 import { longestTitle, type Role } from '#contract/records/ProjectRecord.ts';
+import { parseJSON } from '../base/parse-json.ts';
 import { reachesRole } from '../store/members.ts';
 import type { Subject } from './Subject.ts';
 
@@ -40,7 +41,7 @@ export function writeLog({ space, project }: Subject, logcmd: string, given: Log
 /** What a page wrote as log data, be it an object or its JSON text. */
 export function readLogData(given: unknown): LogData {
   try {
-    return Object(typeof given === 'string' ? JSON.parse(given) : given);
+    return Object(typeof given === 'string' ? parseJSON(given) : given);
   } catch {
     return {};
   }

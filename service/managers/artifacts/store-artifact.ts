@@ -4,6 +4,7 @@ import type { ArtifactFiles } from '#contract/ai/agent-frames.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { inTime } from '../../base/in-time.ts';
+import { parseJSON } from '../../base/parse-json.ts';
 import { Refusal } from '../../Refusal.ts';
 import { Artifacts, type StoredArtifact, type WrittenArtifact } from './Artifacts.ts';
 import { faultIn } from './faults.ts';
@@ -39,7 +40,7 @@ function read({ 'index.html': page, 'data.json': data }: ArtifactFiles, before?:
 
 function dataOf(text: string): string {
   try {
-    const data: unknown = JSON.parse(text || '{}');
+    const data: unknown = parseJSON(text || '{}');
     if (!isRecord(data)) throw new Error('it has to be an object');
     return Object.keys(data).length > 0 ? JSON.stringify(data) : '';
   } catch (error) {

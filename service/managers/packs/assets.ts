@@ -1,5 +1,6 @@
 import { decoded } from '#contract/decoded.ts';
 import { decodeMarkup } from '#contract/markup.ts';
+import { countValues, mostValues } from '#contract/plain-data.ts';
 import { readArtifact } from '#contract/powerups/artifact/record.ts';
 import { decodeDocument } from '#contract/powerups/document.ts';
 import { readPrototype } from '#contract/powerups/prototype.ts';
@@ -85,6 +86,9 @@ function findFonts(caller: Caller, names: readonly string[]): ComponentAssets['f
   return names.flatMap((name) => found.get(name) ?? []);
 }
 
+/** How many values people share in all applications of a page at most. */
+const mostShared = 4 * mostValues;
+
 /** No page shows more pictures than that, and whoever names more keeps everybody waiting. */
 const mostNames = 10_000;
 
@@ -96,11 +100,19 @@ function namesIn(data: string, pattern: RegExp): string[] {
 
 /** The applications and prototypes that components run. Whoever has the token of one may read it. */
 export function findArtifacts(service: Service, data: string): StoredArtifact[] {
+  let values = 0;
+  const recordsIn = (pattern: RegExp) =>
+    namesIn(data, pattern)
+      .map(decodeMarkup)
+      .filter((record) => {
+        values += countValues(record, mostShared);
+        return values <= mostShared;
+      });
   return service
     .use(Artifacts)
     .allNamed([
-      ...namesIn(data, artifact).map((record) => nameOf(readArtifact(decodeMarkup(record)).pointer)),
-      ...namesIn(data, prototype).flatMap((record) => nameOfPrototype(decodeMarkup(record)) ?? []),
+      ...recordsIn(artifact).map((record) => nameOf(readArtifact(record).pointer)),
+      ...recordsIn(prototype).flatMap((record) => nameOfPrototype(record) ?? []),
     ]);
 }
 

@@ -1,12 +1,14 @@
+import { setImmediate as letOthersIn } from 'node:timers/promises';
 import { decodeMarkup } from '#contract/markup.ts';
-import { parsedJSON } from '#contract/plain-data.ts';
+import { countValues, mostValues, parsedJSON } from '#contract/plain-data.ts';
 import { writeProperty } from '#contract/saved-property.ts';
 import type { VisitedProject } from '../../store/PublicLinks.ts';
 import { readForVisitors } from './read-for-visitors.ts';
 
 /**
  * The text of a page or symbol as visitors get it: with the pinned comments of the team only where the link allows comments, and without
- * what the team says on its cards and tasks, what it has asked of the AI, and anybody's address.
+ * what the team says on its cards and tasks, what it has asked of the AI, and anybody's address. What is too much to be read in a moment
+ * is missing.
  */
 export function pageForVisitors({ enableComments }: Pick<VisitedProject, 'enableComments'>, data: string): string {
   const shown = enableComments
@@ -15,12 +17,31 @@ export function pageForVisitors({ enableComments }: Pick<VisitedProject, 'enable
         .split(/(?=<component\b)/)
         .map(withoutThread)
         .join('');
+  let values = 0;
   return shown.replace(property, (whole, start: string, text: string) => {
     const [, name = ''] = /\bname="(\w+)"/.exec(start) ?? [];
     const read = Object.hasOwn(readForVisitors, name) && readForVisitors[name];
     if (!read || !text) return whole;
-    return writeProperty(name, read(textOf(start, text))).slice(0, -'</property>'.length);
+    const value = textOf(start, text);
+    values += countValues(value, mostRead);
+    return writeProperty(name, values > mostRead ? '' : read(value)).slice(0, -'</property>'.length);
   });
+}
+
+/** Strangers ask for a page as often as they like. No board that people use holds so many values. */
+const mostRead = 2 * mostValues;
+
+/** Of many, as in an export; others have their turn in between. */
+export async function eachForVisitors<Text extends { readonly data: string }>(
+  visit: Pick<VisitedProject, 'enableComments'>,
+  texts: readonly Text[],
+): Promise<Text[]> {
+  const shown: Text[] = [];
+  for (const text of texts) {
+    shown.push({ ...text, data: pageForVisitors(visit, text.data) });
+    await letOthersIn();
+  }
+  return shown;
 }
 
 function textOf(start: string, text: string): string {
