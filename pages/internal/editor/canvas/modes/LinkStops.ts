@@ -180,10 +180,9 @@ const wordsOf = (text?: string | null) => text?.replace(/[\s\u200b]+/g, ' ').tri
 /** What one reads there, and where it leads. */
 function nameOf(link: ActionSource, editor: EditorController): string {
   const { owner, item } = link;
-  const words =
-    item === undefined || isGroup(owner)
-      ? membersOf(owner).map(writtenText).join(' ')
-      : owner.element.querySelector(`[data-item="${CSS.escape(item)}"]`)?.textContent;
+  const drawn = item === undefined || isGroup(owner) ? undefined : owner.element.querySelector(`[data-item="${CSS.escape(item)}"]`);
+  // A bullet before the words is none of them.
+  const words = drawn ? (drawn.querySelector('.kind-label') ?? drawn).textContent : membersOf(owner).map(writtenText).join(' ');
   const said = wordsOf(words) || layerName(owner);
   const [action] = playedBy(link, 'qz_event_mouseclick');
   const { type, pageid = '', compid = '', weburl } = action ?? {};

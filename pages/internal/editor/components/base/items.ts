@@ -58,8 +58,12 @@ export function itemsOf(
   }));
 }
 
-/** Draws one item with its icon, after a `lead` such as a bullet. A click finds its position in `data-item`. */
+/**
+ * Draws one item with its icon, after a `lead` such as a bullet, which stands where the words begin: on the right of Arabic ones. A click finds
+ * its position in `data-item`.
+ */
 export function item(shown: ShownListItem, own?: StyleInfo, lead: unknown = nothing): TemplateResult {
-  const text = html`<span class="kind-label" dir="auto">${markup(shown.text.trim() || '\u200b')}</span>`;
-  return html`<div class="kind-item" data-item=${shown.index} style=${own ? inlineStyle(own) : nothing}>${lead}${withIcon(shown, text)}</div>`;
+  const hasLead = lead !== nothing;
+  const text = html`<span class="kind-label" dir=${hasLead ? nothing : 'auto'}>${markup(shown.text.trim() || '\u200b')}</span>`;
+  return html`<div class="kind-item" dir=${hasLead ? 'auto' : nothing} data-item=${shown.index} style=${own ? inlineStyle(own) : nothing}>${lead}${withIcon(shown, text)}</div>`;
 }

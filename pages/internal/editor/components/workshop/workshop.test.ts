@@ -76,6 +76,14 @@ test('who votes and deletes by keys hears what that did, and goes on from there'
   await focused().toBe('Delete idea');
 });
 
+test('who spins the wheel by keys goes on in its results', async () => {
+  await make<QZ_SpinningWheel_ID>('SpinningWheel');
+  (await button('Spin').element()).focus();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(button('Spin')).not.toBeInTheDocument();
+  await expect.poll(() => document.activeElement?.closest('.qzWFCompCls')?.id).toBeTruthy();
+});
+
 test.each(['Tab', 'Enter'])('%s leads from the question of a poll through its options to a new one', async (key) => {
   const poll = await make<QZ_Poll_ID>('Poll', { ownerUserId: 'me' });
   poll.beginWriting();

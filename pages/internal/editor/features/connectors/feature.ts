@@ -19,8 +19,9 @@ const connect = (label: string, from?: Owner): MenuItem => ({
 /** Connectors are drawn from shape to shape, and paths get labels. */
 export const connectors: Feature = {
   controller,
-  // A board has it among its shapes.
+  // A board has it among its shapes, and in its search.
   menus: {
+    found: () => [connect('Connect two shapes')],
     page: () => (qz_main.IDEAMODE ? [] : [connect('Connect two shapes')]),
     selection({ selectedItems: [item, other] }) {
       return qz_main.IDEAMODE || !item || other || (!isGroup(item) && item.TRANSFORM) ? [] : [connect('Connect to another shape', item)];

@@ -40,9 +40,11 @@ export const pins: Feature<BoardController> = {
         : nothing,
     overCanvas: () => qz_main.pinController?.overCanvas() ?? nothing,
   },
-  commands: [{ label: 'Add Comment/Reaction', keys: ['c'], menu: 'page', isOffered: ({ rights }) => rights.mayAdd, run: addComment }],
+  commands: [
+    { label: 'Add Comment/Reaction', keys: ['c'], menu: 'page', isOffered: ({ rights }) => rights.mayAdd, run: addComment },
+    { label: 'Comment', keys: ['c'], works: 'viewing', isOffered: isReviewing, run: (editor) => isReviewing(editor) && aimComment(editor) },
+  ],
   keys: {
-    viewing: { c: (editor) => isReviewing(editor) && aimComment(editor) },
     always: { Escape: () => (qz_main.pinController?.dialog ? void qz_main.pinController.leaveDialog() : false) },
   },
   menus: {

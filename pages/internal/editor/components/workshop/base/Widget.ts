@@ -225,20 +225,37 @@ export abstract class Widget extends withProperties(QZ_Component, card) {
   private readonly followPress = ({ target }: Event): void => {
     const button = (target as Element).closest<HTMLElement>('button:focus-visible');
     if (!button) return;
-    const controls = () => [...this.element.querySelectorAll<HTMLElement>('button, textarea')];
-    const at = controls().indexOf(button);
+    const goOnFrom = this.placeOf(button);
     const row = button.closest('li');
     const words = row?.querySelector('.widget-text')?.textContent;
     const goOn = () => {
       this.renderNow();
       if (button.isConnected) return;
       if (words && !row?.isConnected) announce(`Deleted ${words}`);
-      const left = controls();
-      (left[at] ?? left.at(-1))?.focus({ preventScroll: true });
+      goOnFrom();
     };
     // After the button's own listener.
     button.addEventListener('click', goOn, { once: true });
   };
+
+  /** Shows something else after a while. Whoever was on a button that goes with it, by keys, goes on from there. */
+  protected turnTo(change: () => void): void {
+    const button = this.element.querySelector<HTMLElement>('button:focus-visible');
+    const goOnFrom = button && this.placeOf(button);
+    change();
+    this.renderNow();
+    if (button?.isConnected === false) goOnFrom?.();
+  }
+
+  /** Leads to the control that will stand where this one does. */
+  private placeOf(control: HTMLElement): () => void {
+    const controls = () => [...this.element.querySelectorAll<HTMLElement>('button, textarea')];
+    const at = controls().indexOf(control);
+    return () => {
+      const left = controls();
+      (left[at] ?? left.at(-1))?.focus({ preventScroll: true });
+    };
+  }
 
   /** Somebody has come or gone. */
   protected followPresence?(): void;

@@ -11,6 +11,8 @@ import { announce } from '#common/widgets/announce.ts';
 import { sortable } from '#common/widgets/lists/sortable.ts';
 import { confirm } from '#common/widgets/questions.ts';
 import { readObject, tallyRules } from '#contract/rooms/tally.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
+import type { ScreenPoint } from '#stage/run-gesture.ts';
 import { convertPrompt, modifyPrompt } from '../../base/GeneratingToolbar.ts';
 import { toggleButton, toolButton, withProperties } from '../../base/kind.ts';
 import { Choosing } from '../base/Choosing.ts';
@@ -107,11 +109,11 @@ export class QZ_Poll_ID extends withProperties(Choosing<Option>, poll, owned) {
     this.changeOption(index, textOf);
   }
 
-  /** Once it runs, one votes there. */
-  override openEditor(): boolean {
+  /** Once it runs, one votes there: Enter leads to the votes. */
+  override openEditor(_editor?: EditorController, at?: ScreenPoint): boolean {
     if (!this.startPoll) return false;
-    display_ActionIndicator('Cannot edit title after poll has started');
-    this.element.querySelector('button')?.focus({ preventScroll: true });
+    if (at instanceof MouseEvent) display_ActionIndicator('Cannot edit title after poll has started');
+    else this.element.querySelector('button')?.focus({ preventScroll: true });
     return true;
   }
 

@@ -99,10 +99,11 @@ export class QZ_SpinningWheel_ID extends withProperties(Choosing<string>, wheel)
     });
     this.result = this.options[optionIndex];
     this.render();
-    setTimeout(() => {
+    const showResults = () => {
       this.result = undefined;
       this.showScreen(true);
-    }, resultTime);
+    };
+    setTimeout(() => this.turnTo(showResults), resultTime);
   }
 
   addOption(optionText = newOption): void {

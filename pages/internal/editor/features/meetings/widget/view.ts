@@ -4,7 +4,9 @@ import { repeat } from 'lit/directives/repeat.js';
 import { type IconName, icon } from '#common/icons.ts';
 import { avatarURL } from '#common/records/people.ts';
 import { ctrl } from '#common/utils/platform.ts';
+import { announce } from '#common/widgets/announce.ts';
 import { avatar } from '#common/widgets/avatar.ts';
+import { focusCanvas } from '#common/widgets/canvas-focus.ts';
 import { toolButton } from '#common/widgets/controls.ts';
 import { openMenu } from '#common/widgets/menu.ts';
 import type { Peer } from '#contract/rooms/signalling.ts';
@@ -94,7 +96,14 @@ function controls(widget: MeetingWidget): unknown {
     ${toggle('qzVideoChatPresenterMode', 'Present', 'presentation', presents, () => widget.presenterModeHandler())}
     ${rtc.recordingAvailable ? toggle('qzMeetingRecord', 'Record', 'player-record', widget.isRecording, () => widget.recordHandler()) : nothing}
     <button class="qz-tool" aria-label="More in the meeting" aria-haspopup="menu" @click=${(event: Event) => moreHandler(widget, event)}>${icon('dots')}</button>
-    <button class="qz-tool meeting-leave" aria-label="Leave meeting" @click=${() => chatController.closeVideoChatMode()}>${icon('phone-off')}</button>`;
+    <button class="qz-tool meeting-leave" aria-label="Leave meeting" @click=${() => leave(chatController)}>${icon('phone-off')}</button>`;
+}
+
+/** The widget goes, with the focus that it may have. */
+function leave(chatController: MeetingWidget['chatController']): void {
+  chatController.closeVideoChatMode();
+  announce('You have left the meeting');
+  focusCanvas(document.body);
 }
 
 function moreHandler(widget: MeetingWidget, { currentTarget }: Event): void {
