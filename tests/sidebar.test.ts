@@ -117,7 +117,9 @@ test('rows rename, sort, move, lock and go to the trash, and the window moves of
   const grace = await service.signUp('grace@example.com', 'Grace');
   await service.manager<QZ_AtelionShareManager>('QZ_AtelionShareManager').addCollaborator(user, 'Research', grace.username, 'Editor');
   const before = await titles(page, research);
+  await projects.create(user, { id: 'Poll', title: 'Poll', projectType: 'powerup', drawingType: '', category: 'Journey' });
   await projects.updateProjectPublic(user, { id: 'Journey', share: true }, 'our-map');
+  await projects.updateProjectPublic(user, { id: 'Poll', share: true }, 'our-poll');
   for (const isUndone of [true, false]) {
     await choose(research, 'Map', 'Move to…');
     await typeInField(page, 'priv');
@@ -129,8 +131,8 @@ test('rows rename, sort, move, lock and go to the trash, and the window moves of
     await page.getByRole('status').getByRole('button', { name: 'Undo' }).click();
     await expect.poll(() => titles(page, research)).toEqual(before);
     // Only its link leads somebody without an account to it.
-    const address = () => projects.getProjectInfoData(user.company, 'Journey').then(({ publicURL }) => publicURL, String);
-    await expect.poll(address).toBe('our-map');
+    const addressOf = (id: string) => projects.getProjectInfoData(user.company, id).then(({ publicURL }) => publicURL, String);
+    await expect.poll(() => Promise.all(['Journey', 'Poll'].map(addressOf))).toEqual(['our-map', 'our-poll']);
   }
 
   await row(page, 'private', 'Map').click({ modifiers: ['Shift'] });

@@ -81,6 +81,8 @@ export interface LinkPermissions {
 export interface LinkContents {
   comments: number;
   hasDocument: boolean;
+  /** The links of what was pinned from the project. They lead by way of its own, and end with that. */
+  pins: Pick<ProjectRecord, 'id' | 'publicURL'>[];
 }
 
 /** What the service writes into the page of a public project, as the JSON of the element "public-view". */

@@ -48,6 +48,7 @@ export default {
       getLinkContents: inProject('Admin', ({ service }, project) => ({
         comments: service.use(Comments).countShown(project),
         hasDocument: service.database.get('SELECT 1 FROM documents WHERE projectid = ?', project.id) !== undefined,
+        pins: service.use(PublicLinks).pinsOf(project.id),
       })),
     }),
   },

@@ -390,7 +390,7 @@ test('whoever makes a link is told what there is to see', async () => {
     await comments.addFeedback(ada, { id: comment, projectid: id, pageid, message: 'This client never pays on time' });
   await projects.savePage(ada, { projectid: id, eid: 'gone', name: 'Gone', data: '<page/>' });
   await projects.deletePage(ada, { projectid: id, eid: 'gone' });
-  expect(await as(ada).getLinkContents(id)).toEqual({ comments: 1, hasDocument: false });
+  expect(await as(ada).getLinkContents(id)).toEqual({ comments: 1, hasDocument: false, pins: [] });
 });
 
 test('a public workspace lists only its public items', async () => {

@@ -3,6 +3,7 @@ import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { QZ_Project } from '#common/records/QZ_Project.ts';
 import { notice } from '#common/widgets/notice.ts';
 import type { ProjectRecord, Role } from '#contract/records/ProjectRecord.ts';
+import type { LinkContents } from '#contract/records/SharingRecord.ts';
 import { recordActivity } from '../notices/activity.ts';
 import type { Audience, NamedSpace } from '../notices/LogController.ts';
 import { attempt, logs } from './attempt.ts';
@@ -12,6 +13,8 @@ interface Standing {
   readonly audience: Audience;
   /** Null when it cannot be looked up. */
   readonly record: ProjectRecord | null;
+  /** The links that end with its own. */
+  readonly pins: LinkContents['pins'];
 }
 
 interface Move {
@@ -22,12 +25,12 @@ interface Move {
 
 const mostNames = 3;
 
-/** The members of both places are told. Undefined when it fails, which the user has read. `former` is how it was there before. */
+/** The members of both places are told. Undefined when it fails, which the user has read. `former` is how it stood there before. */
 export async function moveItem(
   project: QZ_Project,
   to: NamedSpace,
   failure = 'The project could not be moved.',
-  former?: ProjectRecord | null,
+  former?: Standing,
 ): Promise<Move | undefined> {
   const { id, company, projectType } = project;
   const fromSpaceId = project.spaceId || 'default';
@@ -37,10 +40,11 @@ export async function moveItem(
   const call = QZ_AtelionManager.updateProjectSpaceID(user, id, spaceId, fromSpaceId, to.clientid, company, projectType, company);
   if (!(await attempt(failure, call, (answer) => answer === 'success'))) return undefined;
   // It is where it belongs, if only on top of the others.
-  if (former && spaceId)
-    await QZ_AtelionManager.updateProjectSort(user, [{ id, sort: former.sort }], spaceId, to.clientid).catch(reportError);
-  if (former?.share && !before.record?.share)
-    await QZ_ProjectManager.updateProjectPublic(user, { id, share: true }, former.publicURL).catch(reportError);
+  if (former?.record && spaceId)
+    await QZ_AtelionManager.updateProjectSort(user, [{ id, sort: former.record.sort }], spaceId, to.clientid).catch(reportError);
+  if (former?.record?.share && !before.record?.share)
+    for (const linked of [former.record, ...former.pins])
+      await QZ_ProjectManager.updateProjectPublic(user, { id: linked.id, share: true }, linked.publicURL).catch(reportError);
   const moved = Object.assign(new QZ_Project().cast(project), { spaceId: to.id, company: to.clientid });
   const after = await standingOf(moved);
   const { sort = 0, share = false, publicURL = '' } = after.record ?? {};
@@ -59,7 +63,7 @@ export async function moveAndTell(
   to: NamedSpace,
   { failure, follow, undone }: { failure?: string; follow?: (to: NamedSpace) => unknown; undone?: Move } = {},
 ): Promise<boolean> {
-  const move = await moveItem(project, to, failure, undone?.before.record);
+  const move = await moveItem(project, to, failure, undone?.before);
   if (!move) return false;
   follow?.(to);
   const losing = namesOfLosing(move);
@@ -78,7 +82,8 @@ async function standingOf(project: QZ_Project): Promise<Standing> {
     logs().getAudience(project, project.spaceId),
     QZ_ProjectManager.getProjectInfoData(project.company, project.id).catch(() => null),
   ]);
-  return { audience, record };
+  const contents = record?.share ? await QZ_ProjectManager.getLinkContents(project.id).catch(() => null) : null;
+  return { audience, record, pins: contents?.pins ?? [] };
 }
 
 const holdersOf = ({ audience, record }: Standing) => [...audience.members, ...(record?.collaborators ?? [])];
