@@ -1,3 +1,4 @@
+import { copyFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
@@ -5,7 +6,7 @@ import type { QZ_WireframeStoreManager } from '#contract/managers/QZ_WireframeSt
 import { writeProperty } from '#contract/saved-property.ts';
 import type { QZ_VideoMaker_ID } from '#editor/powerups/video/QZ_VideoMaker_ID.ts';
 import { glimpse } from './harness/glimpse.ts';
-import { openNewFile } from './harness/open-file.ts';
+import { openFile, openNewFile } from './harness/open-file.ts';
 import { openProject } from './harness/open-project.ts';
 import { shareApplication } from './harness/share-application.ts';
 
@@ -212,8 +213,17 @@ test('a recorded comment is heard in the local file that it was cut into, and in
       return address && (await fetch(address, { credentials: 'include' })).ok;
     });
   const file = await openNewFile(app, join(app.profileFolder, 'said.board'), 'mindcove-editorview');
+  // The service is out of reach for a moment, and nobody pastes again.
+  const isForService = ({ port }: URL) => port !== new URL(file.url()).port;
+  await file.route(isForService, (route) => route.abort());
   await paste(file, cut);
-  await expect.poll(() => heard(file)).toBe(true);
+  await file.getByText('The recordings and other files of the copy could not be fetched').waitFor();
+  expect(await heard(file)).toBe(false);
+  await file.evaluate(() => qz_main.editorController?.saveProject());
+  const later = join(app.profileFolder, 'later.board');
+  await copyFile(join(app.profileFolder, 'said.board'), later);
+  await file.unroute(isForService);
+  for (const opened of [file, await openFile(app, later, 'mindcove-editorview')]) await expect.poll(() => heard(opened)).toBe(true);
 
   const copy = await copyAll(file);
   await expect.poll(() => app.ask(file, 'readCopiedFiles')).toHaveLength(1);

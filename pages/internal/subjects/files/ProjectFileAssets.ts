@@ -90,6 +90,7 @@ export class ProjectFileAssets {
         if (file) await store(`images/${name}`, file);
       }
     }
+    if (recordings.length > 0) this.controller.noteChange();
     if (added.length === 0) return;
     const entries = added.map(({ url, ...image }) => Object.assign(new QZ_Image(), image));
     await this.changeListing((known) => [...entries, ...known]);

@@ -65,14 +65,19 @@ export async function fetchCopiedAssets(editor: EditorController, copy: string):
     data = await takeCopiedFiles(editor, copy);
     const isConnected = QZ_UserSession.isSignedIn() && !qz_main.OFFLINE;
     if (isRecorded && !isConnected && !(await bringsRecordings(copy))) throw new Error('Only the service has them.');
-    if (isConnected)
-      await takeAssets(editor, await QZ_WireframeStoreManager.loadCopiedComponents(QZ_UserSession.getUser(), copy, targetOf(editor)));
+    if (isConnected) await takeFromService(editor, copy);
   } catch {
+    void import('./later-recordings.ts').then(({ bringLater }) => bringLater(editor, copy)).catch(reportError);
     // `mayUpload` tells the user why.
     if ((await editor.use('imageController'))?.mayUpload() === false) return data.replaceAll(drawnPicture, '$1');
     display_ActionIndicator(`The ${isRecorded ? 'recordings and other files' : 'pictures and fonts'} of the copy could not be fetched`);
   }
   return data;
+}
+
+/** The files of a copy that the service has. */
+export async function takeFromService(editor: EditorController, copy: string): Promise<void> {
+  await takeAssets(editor, await QZ_WireframeStoreManager.loadCopiedComponents(QZ_UserSession.getUser(), copy, targetOf(editor)));
 }
 
 /** A picture in the URI-encoded document of a power-up. */

@@ -54,6 +54,10 @@ export const pins: Feature<BoardController> = {
     const why = clicks === 2 && component && isWritable(component) ? whyReadonly(qz_main.editorController as BoardController) : '';
     if (why) notice(why, { icon: 'lock', time: 6000 });
   },
+  viewChanged(editor) {
+    if (qz_main.FILEMODE && editor.page?.childComponents.data.some((each) => 'medium' in each))
+      void import('#editor/canvas/project/later-recordings.ts').then(({ bringLacking }) => bringLacking(editor)).catch(reportError);
+  },
   joined(editor) {
     if (isReviewing(editor) && readStoredText(begunKey(editor))) void controller.run((pins) => pins.restoreOwnPins())();
   },

@@ -1,0 +1,50 @@
+import { fetchFile, pictureAddress } from '#common/media/picture-address.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { recordingFileOf } from '#contract/records/PinEntry.ts';
+import { MediaPin } from '../../components/pins/MediaPin.ts';
+import { writeCopy } from '../../model/saved/copy-document.ts';
+import type { EditorController } from '../EditorController.ts';
+import { recordedComments } from './copied-files.ts';
+import { takeFromService } from './stored-components.ts';
+
+// Of a comment that was cut the service keeps the recording for a while only, so what a paste could not bring comes without being asked for.
+
+const [firstPause, longestPause] = [5000, 300_000];
+
+/** The comments whose recordings are still to come. */
+const awaited = new Set<string>();
+
+const isConnected = (): boolean => QZ_UserSession.isSignedIn() && !qz_main.OFFLINE;
+
+/** Fetches the recordings of a copy as soon as the service can be asked. */
+export async function bringLater(editor: EditorController, copy: string): Promise<void> {
+  const comments = recordedComments(copy).filter((id) => !awaited.has(id));
+  if (comments.length === 0) return;
+  for (const id of comments) awaited.add(id);
+  const bring = () =>
+    takeFromService(editor, copy).then(
+      () => true,
+      () => false,
+    );
+  for (let pause = firstPause; !editor.lifetime.aborted; pause = Math.min(2 * pause, longestPause)) {
+    if (isConnected() && (await bring())) break;
+    await new Promise((resolve) => setTimeout(resolve, pause));
+  }
+  for (const id of comments) awaited.delete(id);
+}
+
+/** The same for what the open page of a project file lacks, whenever that was pasted. */
+export async function bringLacking(editor: EditorController): Promise<void> {
+  const { page } = editor;
+  if (!page) return;
+  const pins = page.childComponents.data.filter((each) => each instanceof MediaPin);
+  const lacking = await Promise.all(pins.map(async (pin) => ((await isHere(pin)) ? [] : pin)));
+  if (page.loaded) await bringLater(editor, writeCopy(lacking.flat(), page));
+}
+
+async function isHere(pin: MediaPin): Promise<boolean> {
+  const { id = '' } = pin.getMediaComment() ?? {};
+  const answer = await fetchFile(pictureAddress(recordingFileOf(id, pin.medium))).catch(() => undefined);
+  await answer?.body?.cancel();
+  return answer?.ok === true;
+}
