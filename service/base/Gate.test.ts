@@ -1,3 +1,4 @@
+import { once } from 'node:events';
 import type { StatsFs } from 'node:fs';
 import files from 'node:fs/promises';
 import { request } from 'node:http';
@@ -279,6 +280,18 @@ testForTeams('a window that does not read what others send is cut off before it 
   for (let time = 0; time < 15; time++) expect(await speaker.emitWithAck('sendmsg', message)).toEqual({});
   const ofProject = () => service.inside.rooms.joined.filter(({ data }) => data.projectId === 'deaf').length;
   await expect.poll(ofProject).toBe(1);
+});
+
+test('a message of very many small values is not read: its line ends', async () => {
+  await service
+    .manager<QZ_ProjectManager>('QZ_ProjectManager', ada)
+    .create(ada, { id: 'flooded', title: 'Flooded', projectType: 'uidrawing', drawingType: 'wireframe' });
+  const socket = await joinRoom(ada, 'flooded');
+  const ended = once(socket as never, 'disconnect');
+  const answer = vi.fn();
+  socket.emit('sendmsg', { cmd: 'savePage', sessionID: 's', eid: 'page', dueSymbols: Array(1_000_000).fill({}) }, answer);
+  await ended;
+  expect(answer).not.toHaveBeenCalled();
 });
 
 testForTeams('what is done in a room counts, and waits in its window where it is too much', async () => {

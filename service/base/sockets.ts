@@ -2,6 +2,7 @@ import type { Server as HttpServer } from 'node:http';
 import type { Socket as Line } from 'node:net';
 import type { Duplex } from 'node:stream';
 import type { Server } from 'socket.io';
+import { countValues, mostValues } from '#contract/plain-data.ts';
 import type { Service } from '../Service.ts';
 import type { Caller } from './Caller.ts';
 import { largestBody } from './requests.ts';
@@ -21,8 +22,8 @@ export function limitStrangers(server: Server): void {
 }
 
 /**
- * Has the gate count what takes memory for the lines of members: messages that somebody does not read, or never sends to their end. A window
- * that is cut off comes back, and asks for what it has missed.
+ * Has the gate count what takes memory for the lines of members: messages that somebody does not read, or never sends to their end. Nor is
+ * one read that holds more values than a call may. A window that is cut off comes back, and asks for what it has missed.
  */
 export function limitMembers(server: Server, service: Service): void {
   const followed = new WeakSet<object>();
@@ -37,8 +38,10 @@ export function limitMembers(server: Server, service: Service): void {
       held = size;
     };
     line.on('data', count);
-    conn.on('packet', () => {
+    conn.on('packet', ({ data: text }: { data?: unknown }) => {
       heard = line.bytesRead;
+      // A line that is closed at once reads it no more.
+      if (typeof text === 'string' && countValues(text) > mostValues) conn.close(true);
     });
     conn.on('packetCreate', (packet: { data?: string | Buffer }) => {
       waiting += packet.data?.length ?? 0;

@@ -2,6 +2,7 @@ import { DomUtils } from 'htmlparser2';
 import type { PinPlace } from '#contract/managers/QZ_FeedbackManager.ts';
 import { type PinEntry, type PinList, pinProperties } from '#contract/records/PinEntry.ts';
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
+import { parseJSON } from '../../base/parse-json.ts';
 import { parseShallow } from '../../base/shallow.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
@@ -69,19 +70,19 @@ const propertyOf = ({ children }: ReturnType<typeof componentsIn>[number], name:
   DomUtils.textContent(DomUtils.findAll(({ attribs }) => attribs.name === name, children));
 
 function entriesIn(text: unknown, list: PinList): Partial<PinEntry>[] {
-  const entries: unknown = Object(parseJSON(String(text ?? '')))[list];
+  const entries: unknown = Object(readJSON(String(text ?? '')))[list];
   return Array.isArray(entries) ? entries.filter(Boolean) : [];
 }
 
 /** An edit holds the components that it makes as XML, some inside a JSON text. */
 function markupsIn(value: unknown): string[] {
-  if (typeof value === 'string') return value.trimStart().startsWith('<') ? [value] : markupsIn(Object.values(Object(parseJSON(value))));
+  if (typeof value === 'string') return value.trimStart().startsWith('<') ? [value] : markupsIn(Object.values(Object(readJSON(value))));
   return typeof value === 'object' && value ? Object.values(value).flatMap(markupsIn) : [];
 }
 
-function parseJSON(text: string): object | undefined {
+function readJSON(text: string): unknown {
   try {
-    return /^[[{]/.test(text) ? JSON.parse(text) : undefined;
+    return /^[[{]/.test(text) ? parseJSON(text) : undefined;
   } catch {
     return undefined;
   }
