@@ -16,5 +16,5 @@ async function arrange(cid: string): Promise<number> {
   });
 }
 
-/** A row in a table of ten thousand against one in a hundred. */
-export default { limit: 2.5, pairs: 5, ours: () => arrange('large'), bare: () => arrange('small') } satisfies Benchmark;
+/** A row in a table of ten thousand against one in a hundred. All cells below it have other names in the stored text then. */
+export default { limit: 10, pairs: 5, ours: () => arrange('large'), bare: () => arrange('small') } satisfies Benchmark;

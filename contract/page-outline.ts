@@ -42,8 +42,19 @@ export function pageOutlineOf(text: string, least = many): PageOutline | undefin
   };
 }
 
+/** The last text that was gone through, as long as there is room for it: whoever shows a large page asks several times. */
+let last = new WeakRef<{ readonly text: string; readonly starts: readonly number[] }>({ text: '', starts: [] });
+
 /** The index at which each component of a stored page begins; none if they do not follow each other. */
-export function componentStarts(text: string): number[] {
+export function componentStarts(text: string): readonly number[] {
+  const known = last.deref();
+  if (known?.text === text) return known.starts;
+  const starts = findStarts(text);
+  last = new WeakRef({ text, starts });
+  return starts;
+}
+
+function findStarts(text: string): number[] {
   const starts: number[] = [];
   if (!text.startsWith(`${start}type="Page"`)) return starts;
   for (let at = text.indexOf(start, start.length); at !== -1; at = text.indexOf(start, at + start.length)) {

@@ -44,6 +44,7 @@ export function writePage(page: QZ_Page, components = page.childComponents.data.
 
 /** The saved form of a page, with these on top of its components. */
 export function withComponents(text: string, components: readonly QZ_Component[]): string {
+  if (components.length === 0) return text;
   const end = text.lastIndexOf('</children>');
   return text.slice(0, end) + components.map(({ e2xml }) => e2xml.formXML()).join('') + text.slice(end);
 }
