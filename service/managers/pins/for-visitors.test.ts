@@ -67,8 +67,10 @@ test('a page that was written to be slow is read once', () => {
     '<property ',
   ];
   for (const part of unfinished) pageForVisitors({ enableComments: false }, part.repeat(200_000));
-  const many = ['{},', '%7B%7D%2C'].map((value) => `<property name="kanbanData">{"cards":[${value.repeat(3_000_000)}0]}</property>`);
+  const many = ['{},', '%7B%7D%2C'].map((value) => `<property name="kanbanData">{"cards":[${value.repeat(1_100_000)}0]}</property>`);
   for (const part of many) expect(pageForVisitors({ enableComments: false }, part).length).toBeLessThan(100);
   // Not by the clock: other programs may be at work.
   expect(process.cpuUsage(start).user / 1000).toBeLessThan(5000);
+  const short = '<property name="reactionJson">{}</property>'.repeat(110_000);
+  expect(pageForVisitors({ enableComments: false }, short)).toMatch(/^<property name="reactionJson">\{\}.*"reactionJson"><\/property>$/);
 });

@@ -22,14 +22,16 @@ export function pageForVisitors({ enableComments }: Pick<VisitedProject, 'enable
     const [, name = ''] = /\bname="(\w+)"/.exec(start) ?? [];
     const read = Object.hasOwn(readForVisitors, name) && readForVisitors[name];
     if (!read || !text) return whole;
-    const value = textOf(start, text);
-    values += countValues(value, mostRead);
-    return writeProperty(name, values > mostRead ? '' : read(value)).slice(0, -'</property>'.length);
+    const value = values > mostRead ? '' : textOf(start, text);
+    values += costOfText + countValues(value, mostRead);
+    return values > mostRead ? start : writeProperty(name, read(value)).slice(0, -'</property>'.length);
   });
 }
 
 /** Strangers ask for a page as often as they like. No board that people use holds so many values. */
 const mostRead = 2 * mostValues;
+/** In values: what reading a text takes, however short it is. */
+const costOfText = 10;
 
 /** Of many, as in an export; others have their turn in between. */
 export async function eachForVisitors<Text extends { readonly data: string }>(
