@@ -16,7 +16,7 @@ import { loadAITools } from './load-ai-tools.ts';
 import { leadsTo } from './order-and-links.ts';
 import { editByAI, isByAI, markByAI } from './own-edits.ts';
 import { queries } from './queries.ts';
-import { disorderIn, goneIn, lackIn } from './what-stayed.ts';
+import { disorderIn, goneIn, lackIn, newcomersIn } from './what-stayed.ts';
 
 type Step<Do extends WorkStep['do']> = Extract<WorkStep, { do: Do }>;
 
@@ -142,10 +142,12 @@ async function take(editor: EditorController, page: QZ_Page, step: Change, leftO
   }
   const known = new Set(page.undo);
   const answer: AIAnswer = { cmd: '', reqid: '', data: { ...step.data, modify: true } };
-  await withColors(component, page, () => fillComponent(editor, component, page, answer, toldTexts.get(component)));
+  const told = toldTexts.get(component);
+  const newcomers = step.order && newcomersIn(component, told, step.order);
+  await withColors(component, page, () => fillComponent(editor, component, page, answer, told));
   if (page.undo.every((each) => known.has(each))) return { made: [], problems: [`“${nameIn(component)}” is as it was.`] };
   const misplaced = goneIn(component, step.holders) ?? (step.order && disorderIn(component, step.order));
-  const lacks = [lackIn(component, step.says), misplaced];
+  const lacks = [lackIn(component, step.says), misplaced, newcomers];
   return { made: [], problems: lacks.filter((lack) => lack !== undefined) };
 }
 

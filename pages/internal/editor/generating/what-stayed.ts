@@ -2,9 +2,12 @@ import type { LinesInOrder, LinesSaid } from '#contract/ai/board-work.ts';
 import type { CompactComponent } from '../model/compact-form.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
+import { readMergedJSON } from '../model/sharing/merge.ts';
 import { isSame } from '../model/values.ts';
-import { textOf } from './board/lines.ts';
+import { phrasesOf } from './about.ts';
+import { cut, textOf } from './board/lines.ts';
 import { nameIn, normalised } from './board/scan.ts';
+import type { Texts } from './changing.ts';
 
 /** What a model may change in a single thing, as the user calls it. */
 const aspects: Readonly<Record<string, readonly string[]>> = {
@@ -53,6 +56,22 @@ export function disorderIn(component: QZ_Component, { all, kept }: LinesInOrder)
     return places.every((place, index) => index === 0 || place > (places[index - 1] ?? 0));
   };
   return isInOrder(kept) && !isInOrder(all) ? `The lines of “${nameIn(component)}” stand in another order.` : undefined;
+}
+
+/**
+ * What others have written since a model was told of the lines that it has put in order. Nobody can say where that belongs among them, so it
+ * stands wherever they have left room.
+ */
+export function newcomersIn(component: QZ_Component, told: Texts | undefined, { all, kept }: LinesInOrder): string | undefined {
+  // Where a single line goes elsewhere, nothing is sorted.
+  if (!told || all.length < kept.length + 2) return undefined;
+  const documents = [...told].flatMap(([name, text]) => (text === Reflect.get(component, name) ? [] : (readMergedJSON(text) ?? [])));
+  if (documents.length === 0) return undefined;
+  const before = JSON.stringify(documents);
+  const names = phrasesOf(component).filter((phrase) => /\p{L}/u.test(phrase) && !before.includes(JSON.stringify(phrase).slice(1, -1)));
+  const named = names.slice(0, 3).map((name) => `“${cut(name, 60)}”`);
+  const listed = new Intl.ListFormat('en').format(named);
+  return names.length > 0 ? `${listed} came into “${nameIn(component)}” meanwhile, and may stand out of order.` : undefined;
 }
 
 /** Others may have deleted meanwhile what something was put under: it then stands elsewhere. */
