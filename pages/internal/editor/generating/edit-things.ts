@@ -10,7 +10,7 @@ import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { markedOn, withMarks } from '../model/riding.ts';
 import { membersOf } from './board/arrange.ts';
-import { isDesign } from './board/scan.ts';
+import { isDesign, nameIn } from './board/scan.ts';
 import { toldTexts } from './board/whole.ts';
 import { changeTexts } from './changing.ts';
 import { loadAITools } from './load-ai-tools.ts';
@@ -22,6 +22,7 @@ import { prepareLayout } from './place-layout.ts';
 import { croppedToBox } from './screens/reuse-pictures.ts';
 import { withShapeColors } from './shape-colors.ts';
 import { watchChanges } from './what-stayed.ts';
+import { keepRows } from './words/keep-rows.ts';
 import { reword } from './words/looks.ts';
 import { isRich } from './words/rich.ts';
 
@@ -48,6 +49,7 @@ export async function editThings(editor: EditorController, page: QZ_Page, given:
     roomFor(editor, page),
   ]);
   let made: readonly QZ_Component[] = [];
+  let crowded: readonly QZ_Component[] = [];
   const remove = () => {
     const removed = new Set(given.removed.flatMap((cid) => page.getComponentByCID(cid) ?? []));
     for (const component of withMarks(removed, markedOn(page))) {
@@ -69,7 +71,10 @@ export async function editThings(editor: EditorController, page: QZ_Page, given:
       const [texts, writeAll] = [toldTexts.get(component), write];
       if (texts) write = () => changeTexts(component, texts, writeAll);
     }
+    const written = all.flatMap(({ id = '', text, x, w }) => (text === undefined || x !== undefined || w !== undefined ? [] : id));
+    const former = new Map(written.flatMap((id) => known.get(id) ?? []).map((component) => [component, outerBox(component)]));
     write();
+    crowded = keepRows(former);
     bringContents();
     for (const [cid, component] of known) restack(page, component, all.find(({ id }) => id === cid)?.layer);
     if (c.length > 0) {
@@ -89,7 +94,11 @@ export async function editThings(editor: EditorController, page: QZ_Page, given:
   editor.resizePage();
   const [first] = made;
   if (first) (await loadAITools(editor)).noteImportedComp(first);
-  const problems = [...Array.from(missing, (name) => `There is no page “${name}” any more.`), ...stayed()];
+  const problems = [
+    ...Array.from(missing, (name) => `There is no page “${name}” any more.`),
+    ...stayed(),
+    ...crowded.map((component) => `“${nameIn(component)}” is too long for its row, and touches what stands behind it.`),
+  ];
   try {
     if (given.place) placeBeside(page, made, given.place);
   } catch (error) {
