@@ -8,6 +8,7 @@ import { shownNotice } from '#common/widgets/notice.ts';
 import type { PinEntry } from '#contract/records/PinEntry.ts';
 import { QZ_CommentComp } from '#editor/components/pins/QZ_CommentComp.ts';
 import type { QZ_ReactionComp } from '#editor/components/pins/QZ_ReactionComp.ts';
+import { keyGroups } from '#editor/features/keys/key-list.ts';
 import { markedOn } from '#editor/model/riding.ts';
 import { needsAssets } from '#editor/model/saved/copy-document.ts';
 import { mergeTexts } from '#editor/model/sharing/merge.ts';
@@ -194,6 +195,9 @@ test('by keys, a Reviewer, who can select nothing, pins a comment on the note th
   Object.assign(editor.projectObj ?? {}, { readonly: false });
   editor.redraw();
   await expect.element(browser.getByRole('button', { name: 'Comment (C)' })).toBeVisible();
+  const listed = Object.values(await keyGroups(editor)).flatMap((keys) => keys.map(({ label }) => label));
+  const ofEditors = ['Add Component', 'Add Template', 'Draw mode', 'Edit mode'];
+  expect(listed.filter((label) => label === 'Comment' || ofEditors.includes(label))).toEqual(['Comment']);
   await userEvent.keyboard('c{Alt>}{ArrowRight}{ArrowRight}{/Alt}{Enter}');
   await expect.poll(() => qz_main.pinController?.pins).toHaveLength(1);
   expect(markedOn(page).get(qz_main.pinController?.pins[0] as never)).toMatchObject({ eid: 'b' });

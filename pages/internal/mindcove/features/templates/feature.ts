@@ -15,7 +15,16 @@ export const boardTemplates: Feature = {
   controller,
   notInSuggestMode: true,
   parts: { barMiddle: () => (isOffered() ? pillButton('qzTemplatesBtn', 'Templates (Ctrl + 3)', 'template', open) : nothing) },
-  commands: [{ label: 'Add Template', keys: ['Ctrl+3'], works: 'always', menu: 'page', isOffered, run: open }],
+  commands: [
+    {
+      label: 'Add Template',
+      keys: ['Ctrl+3'],
+      works: 'always',
+      menu: 'page',
+      isOffered: ({ rights }) => isOffered() && rights.mayAdd,
+      run: open,
+    },
+  ],
 };
 
 /** Brings a template onto the board, and offers a board to the store. */

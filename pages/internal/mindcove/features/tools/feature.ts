@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit';
 import type { IconName } from '#common/icons.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
 import type { Feature } from '#editor/features/Feature.ts';
 import { Lazy } from '#editor/features/Lazy.ts';
 import { pillButton } from '../../window/tool-pill.ts';
@@ -8,6 +9,7 @@ import type { PillMenu } from './TopbarController.ts';
 const controller = new Lazy('topbarController', async () => (await import('./TopbarController.ts')).TopbarController);
 
 const toggle = (menu: PillMenu) => controller.run((topbar) => topbar.toggleMenu(menu));
+const isOffered = ({ rights }: EditorController): boolean => rights.mayAdd;
 const button = (menu: PillMenu, tip: string, name: IconName) => pillButton(menu, tip, name, toggle(menu));
 
 /** The number of files uploaded so far, if several are on their way. */
@@ -30,9 +32,9 @@ export const tools: Feature = {
     ],
   },
   commands: [
-    { label: 'Add Component', keys: ['Ctrl+2', 'Ctrl+k'], works: 'always', menu: 'page', run: toggle('qzAddAnythingBtn') },
-    { label: 'Add Shape/Image', keys: ['Ctrl+4'], works: 'always', menu: 'page', run: toggle('qzAssetsBtn') },
-    { label: 'Stationery', keys: ['Ctrl+6'], works: 'always', menu: 'page', run: toggle('qzStationeryBtn') },
-    { label: 'Edit mode', keys: ['Ctrl+e'], works: 'always', run: (editor) => editor.switchMode() },
+    { label: 'Add Component', keys: ['Ctrl+2', 'Ctrl+k'], works: 'always', menu: 'page', isOffered, run: toggle('qzAddAnythingBtn') },
+    { label: 'Add Shape/Image', keys: ['Ctrl+4'], works: 'always', menu: 'page', isOffered, run: toggle('qzAssetsBtn') },
+    { label: 'Stationery', keys: ['Ctrl+6'], works: 'always', menu: 'page', isOffered, run: toggle('qzStationeryBtn') },
+    { label: 'Edit mode', keys: ['Ctrl+e'], works: 'always', isOffered: ({ EDITOR }) => EDITOR, run: (editor) => editor.switchMode() },
   ],
 };

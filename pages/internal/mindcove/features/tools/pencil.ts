@@ -13,6 +13,9 @@ export const boardPencil: Feature = {
     barMiddle: (editor) =>
       pillButton('qzDrawBtn', 'Click to draw (Ctrl + 5)', 'pencil', () => toggle(editor), qz_main.drawController?.DRAWMODE ?? false),
   },
-  commands: [...(pencil.commands ?? []), { label: 'Draw mode', keys: ['Ctrl+5'], works: 'always', menu: 'page', run: toggle }],
+  commands: [
+    ...(pencil.commands ?? []),
+    { label: 'Draw mode', keys: ['Ctrl+5'], works: 'always', menu: 'page', isOffered: ({ rights }) => rights.mayAdd, run: toggle },
+  ],
   keys: { ...pencil.keys, viewing: { Escape: () => qz_main.drawController?.hideDrawMode() ?? false } },
 };
