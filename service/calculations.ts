@@ -38,6 +38,11 @@ export const documentsOf = reading(async () => (await import('./reading/frames.t
 export const mapsNamedIn = reading(async () => (await import('./reading/site-map.ts')).mapsNamedIn);
 export const readSiteMap = reading(async () => (await import('./reading/site-map.ts')).readSiteMap);
 
+export const pageForVisitors = reading(async () => {
+  const { pageForVisitors: show } = await import('./managers/pins/for-visitors.ts');
+  return ({ visit, data }: { readonly visit: Parameters<typeof show>[0]; readonly data: string }) => show(visit, data);
+});
+
 interface Search {
   /** The pack to list. With `searchesAll` it is the text to find in all packs. */
   readonly pack: string;

@@ -8,7 +8,7 @@ import { answer, inProject, inProjectOrPublic, type Manager } from '../../base/m
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { reachesRole } from '../../store/members.ts';
-import { pageForVisitors } from '../pins/for-visitors.ts';
+import { showToVisitors } from '../pins/show-to-visitors.ts';
 import { Comments, commentTables } from './Comments.ts';
 import { addAsVisitor, shownToVisitors, visitorsHaveComments } from './visitors.ts';
 
@@ -68,7 +68,7 @@ export default {
           const comment = service.use(Comments).find(project, feedback.id);
           const design =
             comment && visitorsHaveComments(service, project, comment.pageid) ? service.use(Comments).design(project, comment.id) : null;
-          return design && pageForVisitors(project, design);
+          return design && showToVisitors(service, project, design);
         },
       ),
     }),

@@ -13,7 +13,7 @@ import type { Service } from '../../Service.ts';
 import { projectFolder, type ReceivedFile, type StoredFile } from '../../store/Files.ts';
 import { drawArtwork } from '../artwork/index.ts';
 import { listLibrary } from '../pictures/library.ts';
-import { eachForVisitors } from '../pins/for-visitors.ts';
+import { eachForVisitors } from '../pins/show-to-visitors.ts';
 
 /** An entry of the project's folder, with its name: a text, or a file that never changes. */
 type Entry = readonly [name: string, content: string | StoredFile];
@@ -32,8 +32,8 @@ export async function collectProject(
     'SELECT id, name, data, thumbnail FROM savedComponents WHERE projectid = ? ORDER BY sort, rowid',
     project.id,
   );
-  const shown = visit ? await eachForVisitors(visit, pages) : pages;
-  const symbols = visit ? await eachForVisitors(visit, namedIn(pages, all)) : all;
+  const shown = visit ? await eachForVisitors(service, visit, pages) : pages;
+  const symbols = visit ? await eachForVisitors(service, visit, namedIn(pages, all)) : all;
   return [
     ...texts(service, project),
     ...shown.map(({ eid, data }): Entry => [`pages/${eid}.xml`, data]),

@@ -5,7 +5,7 @@ import { answer, countingGrowth, inProject, inProjectOrPublic, signedIn } from '
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { reachesRole } from '../../store/members.ts';
-import { eachForVisitors } from '../pins/for-visitors.ts';
+import { eachForVisitors } from '../pins/show-to-visitors.ts';
 import { TeamMembers } from '../sharing/TeamMembers.ts';
 import { allowedAssets, assetFiles, copyAssets, findAssets, giveAssets, loadSaved, readAssets } from './assets.ts';
 import { type Pack, Packs, packFolder, packIconPath, shelfOf, symbolsOf } from './Packs.ts';
@@ -168,7 +168,7 @@ export const packCalls = answer(QZ_PackManager, {
 
   loadSymbols: inProjectOrPublic(
     ({ service }, { id }, { ids }) => findSymbols(service, id, ids),
-    (service, project, { ids }) => eachForVisitors(project, findSymbols(service, project.id, ids)),
+    (service, project, { ids }) => eachForVisitors(service, project, findSymbols(service, project.id, ids)),
   ),
 
   saveFilter: changing((_packs, pack, { filter }, { database }) =>

@@ -1,4 +1,3 @@
-import { setImmediate as letOthersIn } from 'node:timers/promises';
 import { decodeMarkup } from '#contract/markup.ts';
 import { countValues, mostValues, parsedJSON } from '#contract/plain-data.ts';
 import { writeProperty } from '#contract/saved-property.ts';
@@ -7,8 +6,7 @@ import { readForVisitors } from './read-for-visitors.ts';
 
 /**
  * The text of a page or symbol as visitors get it: with the pinned comments of the team only where the link allows comments, and without
- * what the team says on its cards and tasks, what it has asked of the AI, and anybody's address. What is too much to be read in a moment
- * is missing.
+ * what the team says on its cards and tasks, what it has asked of the AI, and anybody's address. What is too much to be read is missing.
  */
 export function pageForVisitors({ enableComments }: Pick<VisitedProject, 'enableComments'>, data: string): string {
   const shown = enableComments
@@ -28,23 +26,10 @@ export function pageForVisitors({ enableComments }: Pick<VisitedProject, 'enable
   });
 }
 
-/** Strangers ask for a page as often as they like. No board that people use holds so many values. */
+/** No board that people use holds so many values, and reading more takes all memory. */
 const mostRead = 2 * mostValues;
 /** In values: what reading a text takes, however short it is. */
 const costOfText = 10;
-
-/** Of many, as in an export; others have their turn in between. */
-export async function eachForVisitors<Text extends { readonly data: string }>(
-  visit: Pick<VisitedProject, 'enableComments'>,
-  texts: readonly Text[],
-): Promise<Text[]> {
-  const shown: Text[] = [];
-  for (const text of texts) {
-    shown.push({ ...text, data: pageForVisitors(visit, text.data) });
-    await letOthersIn();
-  }
-  return shown;
-}
 
 function textOf(start: string, text: string): string {
   const value = decodeMarkup(text);

@@ -14,7 +14,7 @@ import { projectFolder } from '../../store/Files.ts';
 import type { VisitedProject } from '../../store/PublicLinks.ts';
 import { Revisions } from '../../store/Revisions.ts';
 import { Trash } from '../../store/Trash.ts';
-import { pageForVisitors } from '../pins/for-visitors.ts';
+import { showToVisitors } from '../pins/show-to-visitors.ts';
 import { checkPage } from '../sharing/site-map.ts';
 import { VoteGuard } from '../votes/VoteGuard.ts';
 import { toSend, withText } from './with-text.ts';
@@ -146,7 +146,7 @@ export function readPageToOpen(
 export const readPageForVisitors = (service: Service, project: VisitedProject, eid: string): Promise<OpenPageRecord | null> =>
   readInTurn(service, project, eid, askerNetwork(), async () => {
     const page = service.pages.find(project, eid);
-    return page && { ...page, data: pageForVisitors(project, page.data) };
+    return page && { ...page, data: await showToVisitors(service, project, page.data) };
   });
 
 /** In bytes: of longer pages few are read at once, and of the longest one, as each takes several times its size until it is on its way. */

@@ -1,0 +1,32 @@
+import { setImmediate as letOthersIn } from 'node:timers/promises';
+import { Beside } from '../../base/Beside.ts';
+import type { Service } from '../../Service.ts';
+import type { VisitedProject } from '../../store/PublicLinks.ts';
+import { pageForVisitors } from './for-visitors.ts';
+
+/** In characters: a shorter page takes a moment, whatever it holds. */
+const short = 2 ** 21;
+
+/** `pageForVisitors` for a text of any length. Strangers ask for it as often as they like, so nobody else waits for a long one. */
+export async function showToVisitors(
+  service: Service,
+  { enableComments }: Pick<VisitedProject, 'enableComments'>,
+  data: string,
+): Promise<string> {
+  const visit = { enableComments };
+  return data.length < short ? pageForVisitors(visit, data) : service.use(Beside).run('pageForVisitors', { visit, data });
+}
+
+/** Of many, as in an export. Others have their turn in between. */
+export async function eachForVisitors<Text extends { readonly data: string }>(
+  service: Service,
+  visit: Pick<VisitedProject, 'enableComments'>,
+  texts: readonly Text[],
+): Promise<Text[]> {
+  const shown: Text[] = [];
+  for (const text of texts) {
+    shown.push({ ...text, data: await showToVisitors(service, visit, text.data) });
+    await letOthersIn();
+  }
+  return shown;
+}
