@@ -1,5 +1,6 @@
 import { fetchFile, pictureAddress } from '#common/media/picture-address.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { Unanswered } from '#common/remote.ts';
 import { recordingFileOf } from '#contract/records/PinEntry.ts';
 import { MediaPin } from '../../components/pins/MediaPin.ts';
 import { writeCopy } from '../../model/saved/copy-document.ts';
@@ -21,13 +22,14 @@ export async function bringLater(editor: EditorController, copy: string): Promis
   const comments = recordedComments(copy).filter((id) => !awaited.has(id));
   if (comments.length === 0) return;
   for (const id of comments) awaited.add(id);
-  const bring = () =>
+  // What the service refuses it refuses again.
+  const isOver = () =>
     takeFromService(editor, copy).then(
       () => true,
-      () => false,
+      (error) => !(error instanceof Unanswered || error instanceof TypeError),
     );
   for (let pause = firstPause; !editor.lifetime.aborted; pause = Math.min(2 * pause, longestPause)) {
-    if (isConnected() && (await bring())) break;
+    if (isConnected() && (await isOver())) break;
     await new Promise((resolve) => setTimeout(resolve, pause));
   }
   for (const id of comments) awaited.delete(id);
