@@ -15,7 +15,7 @@ import type { QZ_Wireframe_ID } from './QZ_Wireframe_ID.ts';
 const ofLetters = ['fontType', 'isGoogleFontUsed', 'wireTheme'];
 
 /** How soon after a font the places come that somebody else's window has made for it, in milliseconds. */
-const burst = 2000;
+const burst = 1000;
 
 /** Gives the widgets of a frame the room that their words need in its font. */
 export class WordHeights {
@@ -24,7 +24,7 @@ export class WordHeights {
   /** The screen before it got a font whose letters had not come yet, and the places that were guessed for these. */
   private guessed: { readonly screen: WireframeScreen; readonly look: LookSpec; readonly places: Places } | undefined;
   /** Where all stood when a font of somebody else came that had to yield to one of this window. */
-  private outlasting: { readonly places: Places; readonly until: number } | undefined;
+  private outlasting: { readonly family: string; readonly places: Places; readonly until: number } | undefined;
 
   constructor(private readonly frame: QZ_Wireframe_ID) {}
 
@@ -59,11 +59,11 @@ export class WordHeights {
     const { document } = this.frame;
     const now = performance.now();
     if (ofLetters.includes(name) && document) {
-      this.outlasting = { places: placesOf(document.nodes), until: now + burst };
+      this.outlasting = { family: this.present, places: placesOf(document.nodes), until: now + burst };
     } else if (name === 'wireframeData' && this.outlasting) {
-      const { places, until } = this.outlasting;
+      const { family, places, until } = this.outlasting;
       this.outlasting = undefined;
-      if (now < until) queueMicrotask(() => this.joined(() => this.store(places)));
+      if (now < until && family === this.present) queueMicrotask(() => this.joined(() => this.store(places)));
     }
   }
 

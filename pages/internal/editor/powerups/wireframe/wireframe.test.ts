@@ -557,6 +557,14 @@ test('of two fonts that are chosen at once, the places of widgets follow the one
   await take(2, withPatch(change('wireframeData', moved), first, powerUp));
   await expect.poll(places).toEqual(wide);
   expect(powerUp.fontType).toBe('Wide Sans');
+
+  // One that needed no other places is followed by one that does.
+  await take(3, change('fontType', 'Other Sans'));
+  own.confirm({ document: page.eid, writer: 'grace/1', number: 1 });
+  await take(4, change('fontType', 'Narrow Sans'));
+  await take(5, withPatch(change('wireframeData', moved), powerUp.wireframeData, powerUp));
+  await new Promise((resolve) => setTimeout(resolve));
+  expect([powerUp.fontType, places()]).toEqual(['Narrow Sans', narrow.nodes.map(({ y }) => [y - 20, 20])]);
 });
 
 test('the texts of a frame are fitted to another font where it was chosen, and by nobody else', async () => {
