@@ -16,7 +16,7 @@ export async function takeFromOthers(editor: EditorController, change: Change): 
 
 /** A co-editor does one of its changes to the document of a power-up. */
 export async function othersChange(
-  powerUp: Pick<PowerUp<unknown, DocumentChanges<never>>, 'changes' | 'editor' | 'cid' | 'mergedTexts'>,
+  powerUp: Pick<PowerUp<unknown, DocumentChanges<never>>, 'changes' | 'cid' | 'mergedTexts'>,
   name: string,
   ...fields: readonly unknown[]
 ): Promise<void> {
@@ -25,5 +25,8 @@ export async function othersChange(
   const document = readText.call(powerUp, data);
   const change = Reflect.get(powerUp.changes, name) as (document: unknown, ...fields: readonly unknown[]) => unknown;
   change(document, ...fields);
-  await takeFromOthers(powerUp.editor, { type: 'propSingle', cid: powerUp.cid, propName, propValue: form.write(document) } as Change);
+  await takeFromOthers(
+    qz_main.editorController as EditorController,
+    { type: 'propSingle', cid: powerUp.cid, propName, propValue: form.write(document) } as Change,
+  );
 }

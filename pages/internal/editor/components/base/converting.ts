@@ -136,7 +136,10 @@ export function convertItem(editor: EditorController, items: readonly Owner[]): 
 }
 
 /** The quick toolbar of these, in which the user says what the AI shall do. Nothing for whoever may only look. */
-export function askingToolbar(editor: EditorController, items: readonly Owner[]): AskingToolbar | null {
+export function askingToolbar(
+  editor: Pick<EditorController, 'EDITOR' | 'lastQuickSetting' | 'openSetting'>,
+  items: readonly Owner[],
+): AskingToolbar | null {
   if (!editor.EDITOR) return null;
   // The last answer has closed it.
   if (!editor.lastQuickSetting) editor.openSetting(items);

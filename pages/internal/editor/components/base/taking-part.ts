@@ -17,7 +17,7 @@ export function performAct(component: QZ_Component, propName: string, act: Act):
 }
 
 /** The service keeps what somebody does in their own name; where it does not, the board is saved at once. */
-export function keepActs(editor: EditorController | undefined): void {
+export function keepActs(editor: Pick<EditorController, 'EDITOR' | 'saveUnasked'> | undefined): void {
   if (!editor?.EDITOR) return;
   QZ_ChangeManager.CHANGED(true);
   const { rtc } = qz_main;

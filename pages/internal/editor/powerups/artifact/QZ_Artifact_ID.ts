@@ -82,6 +82,11 @@ export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements 
   /** Ends with the frame. */
   private watching = new AbortController();
 
+  /** An application works on the board around it, and may ask for all that the editor does there. */
+  override get editor(): EditorController {
+    return super.editor as EditorController;
+  }
+
   protected read(value: unknown): unknown {
     return value;
   }

@@ -14,6 +14,7 @@ import { type CopiedItem, type ItemHolder, takeItems } from './copied-items.ts';
 import { type FieldWriting, type LeftField, newWords } from './FieldWriting.ts';
 import { fitSoon, leaveRoom, watchRoom } from './fitting.ts';
 import { followLetters, makeGround } from './ground.ts';
+import type { PowerUpEditor } from './PowerUpEditor.ts';
 import { Presence } from './Presence.ts';
 import { elementAt } from './places.ts';
 
@@ -88,8 +89,8 @@ export abstract class Enterable extends QZ_Component {
     if (this.pasteItems) listenToClipboard(this.ground, (event) => takeItems(this as ItemHolder, event));
   }
 
-  get editor(): EditorController {
-    return qz_main.editorController as EditorController;
+  get editor(): PowerUpEditor {
+    return qz_main.editorController as PowerUpEditor;
   }
 
   /** Somebody has chosen them, or it shows a work that has its own: on every board it looks the same. */

@@ -2,13 +2,13 @@ import { tellProblem } from '#common/problems.ts';
 import { requireAI } from '#common/utils/ai.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { MenuAction } from '#common/widgets/menu.ts';
-import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { askingToolbar, jobs } from '../../components/base/converting.ts';
 import type { Renderable } from '../../components/base/rendering.ts';
+import type { PowerUpEditor } from './PowerUpEditor.ts';
 
 /** A drawing with places for pictures, which AI can fill. */
 export interface Illustrated extends Renderable {
-  readonly editor: EditorController;
+  readonly editor: PowerUpEditor;
   readonly isReadonly: boolean;
   readonly kindTitle: string;
   /** Answers whether there was something to fill. */

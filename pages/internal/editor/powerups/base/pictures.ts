@@ -1,7 +1,7 @@
-import type { EditorController } from '#editor/canvas/EditorController.ts';
+import type { PowerUpEditor } from './PowerUpEditor.ts';
 
 /** A stored text for a template of the store, which has the pictures of the project too; null when it names none, or cannot be read. */
-export function picturesInStore({ projectObj }: EditorController, data: string, storeTemplateID: string, isEncoded = true): string | null {
+export function picturesInStore({ projectObj }: PowerUpEditor, data: string, storeTemplateID: string, isEncoded = true): string | null {
   const { company, id } = projectObj ?? {};
   const folder = `/lattico/company/${company}/projects/${id}/images/`;
   try {

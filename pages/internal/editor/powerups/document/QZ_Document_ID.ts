@@ -7,6 +7,7 @@ import { mergeOps } from '#common/utils/merge-ops.ts';
 import { type DocumentForm, plainJSON } from '#contract/powerups/document.ts';
 import { type Op, opsOf, withOps } from '#contract/powerups/rich-text.ts';
 import { readWritten, type WrittenDocument, writtenDocumentChanges } from '#contract/powerups/written-document.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
 import type { Texts } from '#editor/generating/changing.ts';
 import { closeToolbarOf, convertPrompt } from '../../components/base/GeneratingToolbar.ts';
 import { border, corners, fill, inlineStyle, shadow, withProperties } from '../../components/base/kind.ts';
@@ -71,6 +72,11 @@ export class QZ_Document_ID
   private readonly shown = new ShownText(looks);
   private known: { readonly document: WrittenDocument | undefined; readonly ops: readonly Op[] } = { document: undefined, ops: [] };
   private shownText: string | undefined;
+
+  /** Its links lead to the other pages of the project. */
+  override get editor(): EditorController {
+    return super.editor as EditorController;
+  }
 
   protected read(value: unknown): WrittenDocument {
     return readWritten(value);

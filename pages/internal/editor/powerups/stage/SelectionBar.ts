@@ -3,8 +3,8 @@ import { type Box, holds, overlapOf } from '#common/utils/geometry.ts';
 import { markWork } from '#common/widgets/place-beside-work.ts';
 import { closePopovers } from '#common/widgets/popover.ts';
 import { clamp } from '#contract/clamp.ts';
-import type { EditorController } from '#editor/canvas/EditorController.ts';
 import type { Stage } from '#stage/Stage.ts';
+import type { PowerUpEditor } from '../base/PowerUpEditor.ts';
 
 /** The distance from the selection, in pixels: its handles lie between. */
 const distance = 40;
@@ -16,7 +16,7 @@ export class SelectionBar {
 
   constructor(
     private readonly stage: Stage,
-    private readonly editor: EditorController,
+    private readonly editor: PowerUpEditor,
   ) {
     markWork(this.anchor);
     Object.assign(this.element, { className: 'qz-float stage-bar', role: 'toolbar', ariaLabel: 'Selection' });

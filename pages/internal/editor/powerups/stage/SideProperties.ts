@@ -1,7 +1,7 @@
 import { html, nothing, render } from 'lit';
 import { icon } from '#common/icons.ts';
 import { toolButton } from '#common/widgets/controls.ts';
-import type { EditorController } from '#editor/canvas/EditorController.ts';
+import type { PowerUpEditor } from '../base/PowerUpEditor.ts';
 
 export interface DescribedSelection {
   /** What is selected, and more about it. */
@@ -17,7 +17,7 @@ export class SideProperties {
   private readonly element = Object.assign(document.createElement('div'), { className: 'editor-settings' });
 
   constructor(
-    private readonly editor: EditorController,
+    private readonly editor: PowerUpEditor,
     private readonly frameName: () => string,
     private readonly showFrame: () => void,
   ) {

@@ -5,7 +5,6 @@ import { icon } from '#common/icons.ts';
 import type { Box, Point } from '#common/utils/geometry.ts';
 import { toolButton } from '#common/widgets/controls.ts';
 import { isMenuKey, type MenuItem, openMenu } from '#common/widgets/menu.ts';
-import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { type Follower, followers } from '#editor/model/render-queue.ts';
 import { alignRow } from '#stage/align-row.ts';
 import { checkSelection } from '#stage/boxes.ts';
@@ -13,6 +12,7 @@ import { groupNotifier } from '#stage/group-notifier.ts';
 import { isGestureUnderWay } from '#stage/run-gesture.ts';
 import { thingName } from '#stage/Scene.ts';
 import type { Stage } from '#stage/Stage.ts';
+import type { PowerUpEditor } from '../base/PowerUpEditor.ts';
 import { DockedBar } from './DockedBar.ts';
 import { LayersPanel } from './LayersPanel.ts';
 import { alignItems, orderItems, stageButton, stageItems } from './menus.ts';
@@ -95,7 +95,7 @@ export class StageWindow {
 
   constructor(
     private readonly stage: Stage,
-    private readonly editor: EditorController,
+    private readonly editor: PowerUpEditor,
     private readonly filling: Filling,
   ) {
     this.isFocused = editor.focusMode;

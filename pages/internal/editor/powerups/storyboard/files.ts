@@ -1,6 +1,6 @@
 import { encodeDocument } from '#contract/powerups/document.ts';
 import { type EntryList, entryNouns, frameOrder, type Storyboard, storyboardEntries } from '#contract/powerups/storyboard.ts';
-import type { EditorController } from '#editor/canvas/EditorController.ts';
+import type { PowerUpEditor } from '../base/PowerUpEditor.ts';
 import { picturesInStore } from '../base/pictures.ts';
 import { projectFolders } from '../base/project.ts';
 import { coverFiles, getCoverMediaUrl, moveCoversToStore } from '../planning/covers.ts';
@@ -18,7 +18,7 @@ export function storyboardFiles(board: Storyboard): string[] {
 }
 
 /** The document for a template of the store, which has the files too; null when it names none. */
-export function inStore(editor: EditorController, board: Storyboard | undefined, templateID: string): string | null {
+export function inStore(editor: PowerUpEditor, board: Storyboard | undefined, templateID: string): string | null {
   if (!board) return null;
   const hasCovers = moveCoversToStore(
     board.scenes.flatMap((scene) => [scene, ...scene.frames]),

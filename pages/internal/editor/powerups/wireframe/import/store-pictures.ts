@@ -1,7 +1,7 @@
 import { fileOf } from '#common/media/data-file.ts';
 import { lastingAddress } from '#common/media/picture-address.ts';
 import type { WireframeNode } from '#contract/powerups/wireframe.ts';
-import type { EditorController } from '#editor/canvas/EditorController.ts';
+import type { PowerUpEditor } from '../../base/PowerUpEditor.ts';
 
 /** Small drawings stay where they are. */
 const longestKept = 60_000;
@@ -9,7 +9,7 @@ const longestKept = 60_000;
 const most = 20;
 
 /** Pictures that came within a screen join the project's library, each once; the document keeps where they lie. */
-export async function storePictures(editor: EditorController, nodes: readonly WireframeNode[]): Promise<void> {
+export async function storePictures(editor: PowerUpEditor, nodes: readonly WireframeNode[]): Promise<void> {
   const isLarge = (src: unknown): src is string =>
     typeof src === 'string' && /^data:image\//.test(src) && !(src.startsWith('data:image/svg') && src.length <= longestKept);
   const sources = [...new Set(nodes.map(({ props }) => props?.src).filter(isLarge))];
