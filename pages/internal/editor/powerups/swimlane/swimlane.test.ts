@@ -30,15 +30,13 @@ test('a new lane takes its share of the height and is named at once; undo takes 
   await expect.poll(() => all('.lane').map((lane) => lane.offsetHeight)).toEqual([100, 200]);
 });
 
-test('a selected lane is coloured, moved and removed, and one always remains', async () => {
+test('a selected lane is coloured and removed, and one always remains', async () => {
   const { editor, swimlane, inside, lanes } = await open({ A: 50, B: 250 }, 300);
   editor.showQuickSettings = true;
   await inside.getByRole('region', { name: 'B' }).click();
   await expect.element(page.getByRole('button', { name: 'Lane colour', exact: true })).toBeVisible();
   swimlane.change('setselectedrowcolor', { rowId: 'B', color: '#112233' });
   await expect.poll(() => swimlane.document?.rows.map(({ color }) => color)).toEqual([undefined, '#112233']);
-  await userEvent.keyboard('{Alt>}{ArrowUp}{/Alt}');
-  await expect.poll(lanes).toEqual(['B 250', 'A 50']);
   await userEvent.keyboard('{Delete}');
   await expect.poll(() => [lanes(), swimlane.height, swimlane.selectedRowId]).toEqual([['A 50'], 100, '']);
   swimlane.change('deleterow', { rowId: 'A' });

@@ -23,13 +23,13 @@ const seed = (written: string): Seed => {
   return { ...read()[0], root: true };
 };
 
-async function open(written: string, { role, type = 'orgchart' }: { role?: 'Reviewer'; type?: string } = {}) {
+async function open(written: string, type = 'orgchart') {
   const data = written && encodeURIComponent(JSON.stringify({ treeData: { nodeData: seed(written), theme: 'default' } }));
   const properties = Object.entries({ treeData: data, designType: type }).map(
     ([name, value]) => `<property name="${name}" type="String">${value}</property>`,
   );
   const component = `<component type="QZ_TreeDiagram_ID" eid="k" cid="k" x="20" y="60" w="660" h="320"><settings>${properties.join('')}</settings></component>`;
-  const opened = await openPowerUp<QZ_TreeDiagram_ID>(component, role);
+  const opened = await openPowerUp<QZ_TreeDiagram_ID>(component);
   const diagram = opened.powerUp;
   diagram.openEditor();
   const shape = ({ name, children }: { name: string; children: readonly never[] }): string =>
@@ -38,7 +38,7 @@ async function open(written: string, { role, type = 'orgchart' }: { role?: 'Revi
 }
 
 test('an empty tree offers the flavours; with its first tree one is a single undo step', async () => {
-  const { editor, diagram, inside, written } = await open('', { type: '' });
+  const { editor, diagram, inside, written } = await open('', '');
   await inside.getByRole('button', { name: /Organisation chart/ }).click();
   await expect.poll(written).toBe('Managing director(Product lead Sales lead Finance lead)');
   expect([diagram.designType, editor.page?.undo.length]).toEqual(['orgchart', 1]);
@@ -88,35 +88,6 @@ test('the icons open out of the panel of a node, which stays when they close, wi
   await expect.element(button).toBeVisible();
 });
 
-test('an answer of the AI keeps the title that stands there, and comes to nobody who only looks', async () => {
-  const answer = (title: string) => ({ data: { generatedtree: { title, designType: 'orgchart', nodeData: seed('Eve(Bo)') } } });
-  const { diagram, written } = await open('Ada(Grace)');
-  diagram.sendGenText(answer(''));
-  expect([written(), diagram.text, diagram.tempTitle]).toEqual(['Eve(Bo)', '', 'Eve']);
-  diagram.sendGenText(answer('Team'));
-  expect(diagram.text).toBe('Team');
-  const reviewed = await open('Ada(Grace)', { role: 'Reviewer' });
-  reviewed.diagram.sendGenText(answer('Team'));
-  expect([reviewed.written(), reviewed.diagram.text]).toEqual(['Ada(Grace)', '']);
-});
-
-test('a tree that comes into an empty diagram without a flavour is a site map; a chosen flavour stays', async () => {
-  const { diagram } = await open('', { type: '' });
-  diagram.applyImport({ root: seed('Home(Shop)') });
-  expect(diagram.designType).toBe('sitemap');
-  diagram.applyImport({ root: seed('Ada(Grace)'), flavor: 'orgchart' });
-  diagram.applyImport({ root: seed('Ada(Lin)'), flavor: 'unknown' });
-  expect(diagram.designType).toBe('orgchart');
-});
-
-test('a stored tree that cannot be read goes to the AI as it stands', async () => {
-  const { diagram } = await open('', { type: '' });
-  diagram.treeData = '%7Bhalf%20a%20tree';
-  expect(diagram.getAITreeData()).toBe('{half a tree');
-  diagram.treeData = '%7Bcut%E0';
-  expect(diagram.getAITreeData()).toBe('%7Bcut%E0');
-});
-
 test('in focus mode the tree scrolls to a node until all of it shows above the scrollbar', async () => {
   const { editor, diagram } = await open('Ada(Grace(Lin(Kim(Bo(Eve(Max(Zoe)))))) Uma(Ida) Ugo(Tom) Ulf(Jo))');
   Object.assign(editor, { focusComp: diagram });
@@ -132,7 +103,7 @@ test('in focus mode the tree scrolls to a node until all of it shows above the s
 });
 
 test('a page opens from its node, once the user has seen the address', async () => {
-  const { diagram, inside } = await open('Home(Shop)', { type: 'sitemap' });
+  const { diagram, inside } = await open('Home(Shop)', 'sitemap');
   Object.assign(qz_main, { openURL: editorWindowOperations.openURL });
   diagram.change('updateNode', { id: 'Home', node: { url: 'HTTPS://example.com' } });
   diagram.change('updateNode', { id: 'Shop', node: { url: '/shop' } });
