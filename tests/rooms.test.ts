@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, relative } from 'node:path';
 import { expect, test } from 'vitest';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { registry } from '#service/base/Registry.ts';
 
 const root = join(import.meta.dirname, '..');
@@ -120,6 +121,23 @@ test('a floor of the editor runs only the code of those below it, and a feature 
     const { atOnce, later } = importsOf(file);
     const refused = [...atOnce, ...later].filter((target) => floorOf(target) < floorOf(file) || isClosed(target));
     return refused.map((target) => `${file} imports ${target}`);
+  });
+  expect(wrong).toEqual([]);
+});
+
+/** Nobody calls it. The types are wrong as soon as one of the errors is missing that are expected here. */
+export function writeFromOutside(editor: EditorController, main: QZ_Main): void {
+  // @ts-expect-error
+  editor.SCALE = 2;
+  // @ts-expect-error
+  if (main.editorController) main.editorController.projectObj = null;
+}
+
+test('only what runs an editor, or opens one for a test, is given its fields to write', () => {
+  const pages = join(editor, '..');
+  const wrong = readdirSync(pages, { recursive: true, encoding: 'utf8' }).filter((file) => {
+    if (!/(?<!\.test)\.ts$/.test(file) || /^(editor|mindcove)\/(canvas|main|render|testing)\//.test(file)) return false;
+    return /from '[^']*\/(WritableEditor|EditorState)\.ts'/.test(readFileSync(join(pages, file), 'utf8'));
   });
   expect(wrong).toEqual([]);
 });

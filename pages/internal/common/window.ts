@@ -34,7 +34,7 @@ declare global {
 
   /** What common code reads of an editor window. The controller's file merges its class: `interface QZ_EditorController extends EditorController {}`. */
   interface QZ_EditorController {
-    projectObj: QZ_Project | null;
+    readonly projectObj: QZ_Project | null;
   }
 
   /** What common code reads of the workspace dashboard; its controller merges its class in the same way. */

@@ -48,10 +48,13 @@ import { sidePanelOperations } from './view/side-panels.ts';
 import { touchPinchOperations } from './view/touch-pinch.ts';
 import { ViewportState } from './view/ViewportState.ts';
 import { followWheel, zoomOperations } from './view/zoom.ts';
+import type { WritableEditor } from './WritableEditor.ts';
 
 /** Runs the canvas of an editor window. Each topic is one file of the folders beside this. */
 export class EditorController extends withOperations(
-  EditorState,
+  EditorState as new (
+    lifetime?: AbortSignal,
+  ) => Readonly<EditorState>,
   loadingOperations,
   siteMapOperations,
   recoveringOperations,
@@ -102,7 +105,7 @@ export class EditorController extends withOperations(
   readonly viewportStateController = new ViewportState(this);
 
   /** Runs once, when the project is open. Topics that listen to the pointer, the keyboard or a timer start here. */
-  start(): void {
+  start(this: WritableEditor): void {
     this.startAutoSave();
     this.followFocus();
     followPointer(this);

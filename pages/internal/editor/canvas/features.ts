@@ -3,6 +3,7 @@ import type { MenuItem } from '#common/widgets/menu.ts';
 import type { Feature, FeaturePlace, Menu } from '../features/Feature.ts';
 import type { DockAgent } from '../window/dock.ts';
 import type { EditorController } from './EditorController.ts';
+import type { WritableEditor } from './WritableEditor.ts';
 
 /** Collects what the features of this editor add to the canvas and the window, in the order of its list. */
 export const featureOperations = {
@@ -49,7 +50,18 @@ export const featureOperations = {
     if (agent && !before) this.foldFloatingSide();
     this.redraw();
   },
-} satisfies ThisType<EditorController>;
+
+  /** In pixels; without a width it has the usual one. */
+  resizeDock(width: number | undefined): void {
+    this.dockWidth = width;
+    this.dockAgent?.resized?.();
+  },
+
+  /** The window is for less than the whole project: each feature keeps what `limit` leaves of it. */
+  limitFeatures(limit: (feature: Feature) => Feature): void {
+    this.features = this.features.map(limit);
+  },
+} satisfies ThisType<WritableEditor>;
 
 /** Starts all features. One that fails leaves the editor and the others standing. */
 export function startFeatures(editor: EditorController): void {

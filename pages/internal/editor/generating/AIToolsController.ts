@@ -144,8 +144,8 @@ const missing = 'What was made for this board is no longer there.';
 
 export type ComponentBuilder = (tools: AIToolsController, gdata: Envelope, page: QZ_Page) => Promise<readonly QZ_Component[]>;
 
-declare module '../canvas/EditorState.ts' {
-  interface EditorState {
+declare module '../canvas/EditorController.ts' {
+  interface EditorController {
     aiToolsController?: AIToolsController;
   }
 }

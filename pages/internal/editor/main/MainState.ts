@@ -1,13 +1,13 @@
 import type { ProjectStart } from '#contract/ai/start-prompt.ts';
 import type { Role } from '#contract/records/ProjectRecord.ts';
 import type { RoomMember } from '#contract/rooms/room.ts';
-import type { EditorController } from '../canvas/EditorController.ts';
+import type { WritableEditor } from '../canvas/WritableEditor.ts';
 import type { RoomController } from '../room/RoomController.ts';
 import type { EditorSetup } from './EditorSetup.ts';
 
 /** The state that the boot of an editor window sets, and that its topics share. */
 export class MainState {
-  readonly editorController: EditorController;
+  readonly editorController: WritableEditor;
 
   /** The project is a file of this machine. */
   FILEMODE = false;

@@ -6,6 +6,7 @@ import type { PictureRequest } from '#contract/main/pictures.ts';
 import { EditorController } from '../canvas/EditorController.ts';
 import { contentBox } from '../canvas/view/canvas.ts';
 import { isDark, lightenAllInk } from '../canvas/view/ink.ts';
+import type { WritableEditor } from '../canvas/WritableEditor.ts';
 import { whenGlyphsShow } from '../components/base/glyph.ts';
 import { whenHandDrawn } from '../components/base/hand-drawn.ts';
 import { QZ_Main } from '../main/QZ_Main.ts';
@@ -23,7 +24,7 @@ const everywhere = { x: -1e7, y: -1e7, width: 2e7, height: 2e7 };
 
 /** All of a page is in sight at the scale of its picture from the beginning, so that photos show by their smaller sizes. */
 class PictureController extends EditorController {
-  override showNear(): void {
+  override showNear(this: WritableEditor): void {
     if (!this.page || this.page.drawnArea) return;
     this.SCALE = Math.min(1, pictureSize.width / contentBox(this.page).width);
     for (const page of this.loadedPages) page.setDrawnArea(everywhere);
@@ -61,7 +62,7 @@ async function takePictures({ project, company, pages }: PictureRequest): Promis
 }
 
 /** Nothing where an application of the page does not show in time: its last picture stays, if there is one. */
-async function takePicture(editor: EditorController, page: QZ_Page): Promise<Uint8Array<ArrayBuffer> | undefined> {
+async function takePicture(editor: WritableEditor, page: QZ_Page): Promise<Uint8Array<ArrayBuffer> | undefined> {
   await editor.viewPage(page);
   editor.SCALE = scaleOf(editor.pageSize);
   editor.resizeEditor();

@@ -1,7 +1,6 @@
 import { confirm } from '#common/widgets/questions.ts';
 import { userOf } from '#contract/rooms/room.ts';
 import { cancelPresses } from '#stage/run-gesture.ts';
-import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
 import type { RoomController } from './RoomController.ts';
@@ -64,9 +63,7 @@ export const lockReceivers = {
       if (!page || !shared || !seq || shared.changedAt > seq || room.own.of(eid).length > 0) return;
       page.changed = false;
       if (room.editor.changedPages.length > 0 || !room.tree?.isSaved) return;
-      // What this window could not save, others have saved.
-      room.editor.failedSaves = 0;
-      QZ_ChangeManager.CHANGED(false);
+      room.editor.noteAllSaved();
     });
   },
 } satisfies Record<string, Receiver>;

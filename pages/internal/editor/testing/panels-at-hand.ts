@@ -2,13 +2,14 @@ import { vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { EditorController } from '../canvas/EditorController.ts';
 import { showLoadedPages } from '../canvas/project/loading.ts';
+import type { WritableEditor } from '../canvas/WritableEditor.ts';
 import { loadKind } from '../components/base/kinds.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import { QZ_Page } from '../model/QZ_Page.ts';
 import { EditorWindow } from '../window/EditorWindow.ts';
 import { nextFrame } from './next-frame.ts';
 
-export let editor: EditorController;
+export let editor: WritableEditor;
 export let shown: QZ_Page;
 export const changeSync = vi.fn();
 let lifetime = new AbortController();

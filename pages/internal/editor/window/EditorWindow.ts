@@ -16,7 +16,7 @@ export class EditorWindow<Editor extends EditorController = EditorController> {
     readonly editor: Editor,
     readonly element: HTMLElement,
   ) {
-    editor.view = this;
+    editor.showIn(this);
     followPrinting(editor);
     this.renderNow();
   }

@@ -34,10 +34,7 @@ export interface DockAgent {
 export function dock(editor: EditorController): unknown {
   const { dockAgent: agent, dockWidth = usualWidth } = editor;
   if (!agent) return nothing;
-  const store = (width: number) => {
-    editor.dockWidth = width;
-    agent.resized?.();
-  };
+  const store = (width: number) => editor.resizeDock(width);
   return html`<aside
     id="qzVekaChatContainer"
     class="qz-side is-chat editor-dock active ${agent.vekaDockClass}"

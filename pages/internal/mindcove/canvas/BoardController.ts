@@ -5,6 +5,7 @@ import { EditorController } from '#editor/canvas/EditorController.ts';
 import type { Keys, KeyTables } from '#editor/canvas/input/keyboard.ts';
 import { keysWhileViewing } from '#editor/canvas/input/keys.ts';
 import { contentBox } from '#editor/canvas/view/canvas.ts';
+import type { WritableEditor } from '#editor/canvas/WritableEditor.ts';
 import { noteValues } from '#editor/components/base/note-values.ts';
 import { isGroup, type Owner } from '#editor/model/PropertyStore.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
@@ -205,7 +206,7 @@ export class BoardController extends withOperations(
   }
 
   /** The full panel then opens for every selection, until it is put away. */
-  override showAdvancedSettings(): void {
+  override showAdvancedSettings(this: WritableEditor): void {
     this.opensFullPanel = this.viewAdvancedSetting = !this.viewAdvancedSetting;
     this.showQuickSettings = true;
     this.openSetting(this.lastQuickSetting?.items ?? this.selectedItems);

@@ -11,6 +11,7 @@ import { formOf, writeAhead } from '../../model/saved/written-page.ts';
 import type { QZ_UndoDAO } from '../../model/undo/QZ_UndoDAO.ts';
 import type { EditorController } from '../EditorController.ts';
 import { readVersion } from '../project/versions.ts';
+import type { WritableEditor } from '../WritableEditor.ts';
 import { keepComments } from './keep-comments.ts';
 
 /** What a page held until other content came, and the ids of that. */
@@ -27,7 +28,7 @@ export const areMany = ({ childComponents }: QZ_Page): boolean => childComponent
 /** Puts back what a large page held before it was renewed. That takes a moment, in which nobody can edit the page. */
 export class ContentUndo implements QZ_UndoDAO {
   private constructor(
-    private readonly editor: EditorController,
+    private readonly editor: WritableEditor,
     private readonly page: QZ_Page,
     private readonly replaced: Promise<Replaced | undefined>,
   ) {}
@@ -77,7 +78,7 @@ export class ContentUndo implements QZ_UndoDAO {
 }
 
 async function exchange(
-  editor: EditorController,
+  editor: WritableEditor,
   page: QZ_Page,
   source: QZ_Page,
   stay: readonly QZ_Component[],

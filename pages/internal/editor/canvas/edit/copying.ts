@@ -7,9 +7,9 @@ import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { markedOn, withMarks, withoutMarks } from '../../model/riding.ts';
 import { type Copy, needsAssets, type Offset, readCopy, writeCopy } from '../../model/saved/copy-document.ts';
 import { detachSymbol } from '../../model/symbols.ts';
-import type { EditorController } from '../EditorController.ts';
 import { canFocus } from '../modes/focusing.ts';
 import { findLackingSymbols } from '../project/symbols.ts';
+import type { WritableEditor } from '../WritableEditor.ts';
 import type { EditManager } from './EditManager.ts';
 import { besideOf, pasteOffset } from './paste-place.ts';
 
@@ -130,7 +130,7 @@ export const copyingOperations = {
 } satisfies ThisType<EditManager>;
 
 /** Pastes by a menu, as the key does: whatever takes a paste hears of it. The system may refuse its clipboard; the window has its own. */
-export async function pasteFromSystem(editor: EditorController): Promise<void> {
+export async function pasteFromSystem(editor: WritableEditor): Promise<void> {
   const clipboardData = new DataTransfer();
   const items = (await navigator.clipboard?.read().catch(() => [])) ?? [];
   for (const item of items) {

@@ -10,7 +10,7 @@ export const pageSizeOperations = {
     if (!this.page || !projectObj) return;
     const { sizeType, origWidth, origHeight, autoResize } = projectObj;
     QZ_ChangeManager.addUndo({ undoChange: () => this.setProjectSize({ sizeType, origWidth, origHeight, autoResize }) });
-    this.editor.arePicturesOutdated = true;
+    this.editor.outdateAllPictures();
     this.resize(() => Object.assign(projectObj, size));
     this.passSizeSettingsRTC({ project: true, page: false });
   },

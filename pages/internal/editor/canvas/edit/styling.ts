@@ -37,6 +37,11 @@ export const stylingOperations = {
     }
   },
 
+  /** For as long as the window is open. */
+  copySectionStyle(style: Readonly<Record<string, unknown>>): void {
+    this.editor.sectionStyleClipboard = style;
+  },
+
   /** Each component takes the styles that its kind has, in the form that its kind has them. */
   pasteStyles(): void {
     const values = this.copyStylesComp?.e2xml.settings.properties ?? {};

@@ -7,6 +7,7 @@ import { clamp } from '#contract/clamp.ts';
 import { uprightBox } from '../../model/box-around.ts';
 import { isGroup } from '../../model/PropertyStore.ts';
 import type { EditorController } from '../EditorController.ts';
+import type { WritableEditor } from '../WritableEditor.ts';
 import { canvasCommands, pageCommands, selectionCommands } from './canvas-commands.ts';
 
 /** Ctrl+2 and its like lead to what one takes things from. The menu has them in the order of their digits, before all else. */
@@ -33,7 +34,7 @@ export const contextMenuOperations = {
     const placeOf = (item: MenuItem) => numberedKey.exec((typeof item === 'object' && item.shortcut) || '')?.[1] ?? '9';
     return [...itemsOf(this, pageCommands), 'line', ...added.sort((one, other) => placeOf(one).localeCompare(placeOf(other)))];
   },
-} satisfies ThisType<EditorController>;
+} satisfies ThisType<WritableEditor>;
 
 /** A right click is about what lies under the pointer, and the menu key about what is selected. */
 export function followContextMenu(editor: EditorController): void {

@@ -11,6 +11,7 @@ import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';
 import { startGuides } from '../selection/guiding.ts';
+import type { WritableEditor } from '../WritableEditor.ts';
 import { type Placeable, startPlacing } from './start-placing.ts';
 
 let mode: AbortController | undefined;
@@ -46,7 +47,7 @@ export const drawingOperations = {
       return drawing.end();
     }
     this.closeCompMode();
-    this.compMode = type;
+    this.openCompMode(type);
     invitation = `Now draw ${this.compShortcutNames[type] ?? kindTitleOf(component)} on page`;
     display_ActionIndicator(invitation);
     announce('Enter places it');
@@ -54,7 +55,6 @@ export const drawingOperations = {
     mode = new AbortController();
     const options = { signal: AbortSignal.any([mode.signal, this.lifetime]) };
     const { holder } = this.canvas;
-    holder.classList.add('is-drawing');
     const press = (event: PointerEvent) => {
       const isOnCanvas = event.button === 0 && holder.contains(event.target as Node);
       const placeHere = () => {
@@ -145,6 +145,12 @@ export const drawingOperations = {
     QZ_ChangeManager.CHANGED(true);
   },
 
+  /** A component of this kind waits for a press on the page, until `closeCompMode()`. */
+  openCompMode(type: string): void {
+    this.compMode = type;
+    this.canvas.holder.classList.add('is-drawing');
+  },
+
   closeCompMode(): void {
     mode?.abort();
     if (this.compMode) {
@@ -153,6 +159,11 @@ export const drawingOperations = {
     }
     this.compMode = null;
     this.canvas.holder.classList.remove('is-drawing');
+  },
+
+  /** As long as it is selected, letters write in it, and the next one goes beneath it. */
+  notePlaced(component: QZ_Component | null): void {
+    this.justPlaced = component;
   },
 
   /**
@@ -173,10 +184,10 @@ export const drawingOperations = {
     };
     QZ_ChangeManager.edit([component], add);
     this.selectComponent(component);
-    this.justPlaced = component;
+    this.notePlaced(component);
     if (component.growsWithText) this.editText();
   },
-} satisfies ThisType<EditorController>;
+} satisfies ThisType<WritableEditor>;
 
 /** The corner of a new component that the pointer holds. */
 export function placeInHand(editor: EditorController, component: QZ_Component & PlacedByHand, event: ScreenPoint): Point {
@@ -187,7 +198,7 @@ export function placeInHand(editor: EditorController, component: QZ_Component & 
 }
 
 /** The project has another kit, whoever has chosen it. */
-export function takeFidelityType(editor: EditorController, fidelityType: string): void {
+export function takeFidelityType(editor: WritableEditor, fidelityType: string): void {
   if (fidelityType === 'wire' || fidelityType === 'sketch') editor.fidelityType = fidelityType;
   qz_main.componentList?.redraw();
   editor.redraw();

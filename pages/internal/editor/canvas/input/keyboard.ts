@@ -11,6 +11,7 @@ import { followers } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
 import { teller } from '../selection/telling.ts';
 import { openPanelByKey } from '../view/side-panels.ts';
+import type { WritableEditor } from '../WritableEditor.ts';
 import { type EditorCommand, keysOf } from './command.ts';
 import { canvasKeys } from './keys.ts';
 import { isControl, isForControl, isForWindow } from './whose-keys.ts';
@@ -195,7 +196,7 @@ export const keyboardOperations = {
     };
     void isPasted.then((isPasted) => (isPasted || !text ? undefined : this.pasteText(text, place))).then(say);
   },
-} satisfies ThisType<EditorController>;
+} satisfies ThisType<WritableEditor>;
 
 function keyTablesInUse(editor: EditorController): (keyof KeyTables)[] {
   if (document.querySelector(':modal')) return ['dialog'];

@@ -16,6 +16,7 @@ import { writeAt } from '../text-editing/beginning.ts';
 import { openPanelAhead } from '../view/panels.ts';
 import { holdSideBack } from '../view/scrolling.ts';
 import { startPanning } from '../view/zoom.ts';
+import type { WritableEditor } from '../WritableEditor.ts';
 
 /** Handles the pointer on the canvas. There is one listener for each event, however many components there are. */
 export const pointerOperations = {
@@ -114,7 +115,7 @@ export const pointerOperations = {
   },
 } satisfies ThisType<EditorController>;
 
-export function followPointer(editor: EditorController): void {
+export function followPointer(editor: WritableEditor): void {
   const { holder } = editor.canvas;
   const options = { signal: editor.lifetime };
   let hovered: Owner | null = null;

@@ -1,10 +1,21 @@
 import { focusedElement, isTextField } from '#common/utils/focus.ts';
-import type { EditorController } from '../EditorController.ts';
+import type { WritableEditor } from '../WritableEditor.ts';
 
 /** The editor's keys rest while the user types, while a dialog is open and while the page cannot be edited. */
 export const shortcutOperations = {
   disableShortcuts(): void {
     this.shortcutsFlag = false;
+  },
+
+  /** Something lies over the whole canvas, which hears no keys until it is uncovered. */
+  cover(): void {
+    this.isCovered = true;
+    this.disableShortcuts();
+  },
+
+  uncover(): void {
+    this.isCovered = false;
+    this.enableShortcuts();
   },
 
   /** Does nothing while there is a reason for the keys to rest. */
@@ -25,4 +36,4 @@ export const shortcutOperations = {
     // The focus has left, and may arrive nowhere.
     document.addEventListener('focusout', () => setTimeout(() => this.enableShortcuts()), options);
   },
-} satisfies ThisType<EditorController>;
+} satisfies ThisType<WritableEditor>;

@@ -3,6 +3,7 @@ import type { Gesture } from '#stage/run-gesture.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';
+import type { WritableEditor } from '../WritableEditor.ts';
 
 /** The way into focus mode, in which one component fills the canvas, and out again. */
 export const focusingOperations = {
@@ -14,6 +15,13 @@ export const focusingOperations = {
     (await this.use('focusController'))?.enter(component);
   },
 
+  /** This component fills the canvas until the signal ends. */
+  holdInFocus(component: QZ_Component): AbortSignal {
+    this.focusComp = component;
+    this.focusEnd = new AbortController();
+    return this.focusEnd.signal;
+  },
+
   /** In pixels, while something is in focus. @public */
   getFocusModeCompHeight(): number {
     return qz_main.focusController?.room.height ?? 0;
@@ -21,9 +29,12 @@ export const focusingOperations = {
 
   /** Callers that lead the view elsewhere end the focus mode first. */
   exitFocusMode(): void {
-    this.focusEnd?.abort();
+    const { focusEnd } = this;
+    this.focusComp = null;
+    this.focusEnd = null;
+    focusEnd?.abort();
   },
-} satisfies ThisType<EditorController>;
+} satisfies ThisType<WritableEditor>;
 
 /** Whether focus mode is offered for an item. */
 export const canFocus = (item: Owner): item is QZ_Component => !isGroup(item) && (item.SECTION === true || 'startFocusMode' in item);

@@ -2,6 +2,7 @@ import type { FeatureMode } from '../../features/Feature.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { renderSoon } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
+import type { WritableEditor } from '../WritableEditor.ts';
 
 /** How far the page has moved for a mode at the right side. */
 let wayIntoRoom = 0;
@@ -27,16 +28,26 @@ export const modeOperations = {
     this.redraw();
   },
 
+  /** The window shows the page for this until `leaveMode()`, and nothing is edited meanwhile. */
+  enterMode(mode: 'specs' | 'build'): void {
+    this.putToolsDown();
+    this.mode = mode;
+    this.tellView();
+  },
+
+  leaveMode(): void {
+    this.mode = '';
+    this.tellView();
+  },
+
   /** The editing view, from the preview. */
   showEditor(): void {
     if (!this.PLAYMODE) return;
-    this.mode = '';
-    this.tellView();
+    this.leaveMode();
     const { page, canvas, editedView } = this;
     if (editedView?.panel) this.openNavBarContent(editedView.panel);
     if (!editedView || qz_main.IDEAMODE) return;
-    this.SCALE = editedView.scale;
-    this.zoomPage();
+    this.showAtScale(editedView.scale);
     const show = (isAgain = false) => {
       if (page === editedView.page) canvas.holder.scrollTo({ ...editedView, behavior: 'instant' });
       // A link has led to another one, which lies where the preview had room for it.
@@ -163,7 +174,7 @@ export const modeOperations = {
     this.updateFullSettings();
     this.updateQuickSettings();
   },
-} satisfies ThisType<EditorController>;
+} satisfies ThisType<WritableEditor>;
 
 function leaveModes(editor: EditorController): void {
   for (const { mode } of editor.features) if (mode?.isOn(editor)) mode.leave(editor);

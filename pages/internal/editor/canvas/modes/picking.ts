@@ -9,9 +9,11 @@ import { layerName } from '../../components/base/layers.ts';
 import { isGroup, isPresent, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';
+import type { EditorState } from '../EditorState.ts';
 import { Mark } from '../selection/Mark.ts';
 import { QZ_Selector } from '../selection/QZ_Selector.ts';
 import { itemAfter } from '../selection/selection.ts';
+import type { WritableEditor } from '../WritableEditor.ts';
 
 /** The purpose of a pick. With "selectcomporgroup" a click on a member picks its group, with Ctrl the member itself. */
 export type PickKind =
@@ -75,6 +77,22 @@ export const pickingOperations = {
         else finish();
       });
     });
+  },
+
+  /** The same for a link in a document. */
+  async pickForDocument(): Promise<Owner | null> {
+    this.DOCMODE_SELECT = true;
+    const item = await this.pickComponent('selectcomporgroup', 'Click on a component');
+    this.DOCMODE_SELECT = false;
+    return item;
+  },
+
+  /** The page is there for one thing, which a bar names, until `disableSelectMode()` aborts `pick.end`. */
+  holdForPick(kind: PickKind, pick: NonNullable<EditorState['pick']>): void {
+    this.pressing = 'pick';
+    this.SELECTMODE_TYPE = kind;
+    this.pick = pick;
+    this.tellView();
   },
 
   disableSelectMode(): void {
@@ -152,7 +170,7 @@ export const pickingOperations = {
       return component && component.hasInkAt?.(place, 6 / this.SCALE) !== false ? component : [];
     });
   },
-} satisfies ThisType<EditorController>;
+} satisfies ThisType<WritableEditor>;
 
 /** Makes the page ready to be pointed at, until the signal ends. `tools` stand beside the prompt. */
 function startPick(editor: EditorController, kind: PickKind, prompt: string, tools?: () => unknown): AbortSignal {
@@ -162,11 +180,8 @@ function startPick(editor: EditorController, kind: PickKind, prompt: string, too
   editor.closeCompMode();
   const end = new AbortController();
   const signal = AbortSignal.any([end.signal, editor.lifetime]);
-  editor.pressing = 'pick';
-  editor.SELECTMODE_TYPE = kind;
-  editor.pick = { prompt, end, tools };
   editor.disableShortcuts();
-  editor.tellView();
+  editor.holdForPick(kind, { prompt, end, tools });
   addEventListener('keydown', ({ key }) => key === 'Escape' && editor.disableSelectMode(), { signal });
   focusCanvas(editor.canvas.holder);
   announce(`${prompt}. Alt with the right or left arrow goes to the next one, and Enter takes it.`);

@@ -9,6 +9,7 @@ import { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { writeCopy } from '../../model/saved/copy-document.ts';
 import type { EditorController } from '../EditorController.ts';
+import type { WritableEditor } from '../WritableEditor.ts';
 
 /** A drawing that somebody makes beside the project. */
 export interface Aside {
@@ -88,6 +89,12 @@ export const suggestModeOperations = {
     await this.viewPage(page);
   },
 
+  /** The open `editCompPage` has the master of this symbol, which is kept in a pack. */
+  noteEditedSymbol(id: string, kept: { readonly packid: string; readonly masterclient: string }): void {
+    this.EDITCOMPMODEID = id;
+    this.EDITCOMPMODEOBJ = { ctype: id, ...kept };
+  },
+
   async closeEditCompMode(): Promise<void> {
     const { editCompPage, EDITCOMPLASTPAGE: last, aside } = this;
     if (!editCompPage) return;
@@ -106,7 +113,7 @@ export const suggestModeOperations = {
     const { corner } = aside;
     this.canvas.holder.scrollBy({ left: x - corner.x * this.SCALE, top: y - corner.y * this.SCALE, behavior: 'instant' });
   },
-} satisfies ThisType<EditorController>;
+} satisfies ThisType<WritableEditor>;
 
 /** A page of the project would end the drawing: the user does that first. A suggestion that is not begun simply gives way. */
 export function keepsAside(editor: EditorController, page: QZ_Page): boolean {

@@ -4,6 +4,7 @@ import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { formOf, writeAhead } from '../../model/saved/written-page.ts';
 import type { EditorController } from '../EditorController.ts';
+import type { WritableEditor } from '../WritableEditor.ts';
 import { dropFileDraft } from './file-drafts.ts';
 import { runSavePass } from './saving.ts';
 
@@ -114,7 +115,7 @@ export const autoSaveOperations = {
     if (qz_main.FILEMODE) return dropFileDraft(this);
     await Promise.all(this.drafts?.kept.map((eid) => this.drafts?.forget(eid)) ?? []);
   },
-} satisfies ThisType<EditorController>;
+} satisfies ThisType<WritableEditor>;
 
 /** What another program has put into the file stays until the user has chosen; the draft has the rest. */
 async function saveByTimer(editor: EditorController): Promise<void> {
@@ -122,7 +123,7 @@ async function saveByTimer(editor: EditorController): Promise<void> {
   await editor.saveProject();
 }
 
-async function saveByItself(editor: EditorController): Promise<void> {
+async function saveByItself(editor: WritableEditor): Promise<void> {
   const { rtc } = qz_main;
   editor.saveTimer = 0;
   // After an outage the room asks for it again.

@@ -3,6 +3,7 @@ import type { FileController } from '#subjects/files/FileController.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { formOf, writeAhead } from '../../model/saved/written-page.ts';
 import type { EditorController } from '../EditorController.ts';
+import type { WritableEditor } from '../WritableEditor.ts';
 
 /** Keeps a draft of a project file, with everything in the project that the file lacks. */
 export const fileDraftOperations = {
@@ -21,7 +22,7 @@ export const fileDraftOperations = {
     this.saving = kept.then(() => saving);
     return kept;
   },
-} satisfies ThisType<EditorController>;
+} satisfies ThisType<WritableEditor>;
 
 /** Deletes the draft, once running saves have ended: they would put it aside again. */
 export async function dropFileDraft({ saving }: EditorController): Promise<void> {

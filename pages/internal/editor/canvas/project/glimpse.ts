@@ -6,6 +6,7 @@ import { loadPage } from '../../model/saved/load-page.ts';
 import type { EditorController } from '../EditorController.ts';
 import { placeView } from '../view/fitting.ts';
 import { lightenAllInk } from '../view/ink.ts';
+import type { WritableEditor } from '../WritableEditor.ts';
 
 /**
  * What lies in view of a large page shows long before all of it is read. It is a picture: nobody can touch it, and no one else knows of it.
@@ -36,12 +37,12 @@ export async function showGlimpse(editor: EditorController, page: QZ_Page, text:
   await afterPaint();
 }
 
-export function endGlimpse(editor: EditorController): void {
+export function endGlimpse(editor: WritableEditor): void {
   editor.glimpse?.remove();
   editor.glimpse = null;
 }
 
-async function drawGlimpse(editor: EditorController, page: QZ_Page, { boxes, textWithin }: PageOutline): Promise<void> {
+async function drawGlimpse(editor: WritableEditor, page: QZ_Page, { boxes, textWithin }: PageOutline): Promise<void> {
   const drawnArea = editor.areaAround(0);
   const glimpse = Object.assign(new QZ_Page(), { eid: page.eid, drawnArea });
   await loadPage(glimpse, textWithin(drawnArea));

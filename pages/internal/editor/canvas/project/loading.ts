@@ -18,6 +18,7 @@ import { goOnWriting } from '../text-editing/text-editing.ts';
 import { addressPart } from '../view/address.ts';
 import { placeView } from '../view/fitting.ts';
 import { preparePanel } from '../view/panels.ts';
+import type { WritableEditor } from '../WritableEditor.ts';
 import { endGlimpse, showGlimpse } from './glimpse.ts';
 import { keepLastPage, lastPageOf } from './last-page.ts';
 import { pageDraftOf, recoverPages, resumeEdits, takeDrafts } from './recovering.ts';
@@ -248,7 +249,7 @@ export const loadingOperations = {
   setMasterPage(): void {
     if (this.EDITOR && this.page && !QZ_PagePool.getPage(this.page.masterPage)) this.page.masterPage = '';
   },
-} satisfies ThisType<EditorController>;
+} satisfies ThisType<WritableEditor>;
 
 /** Puts the page and its masters onto the canvas, once all of them are loaded. */
 export function showLoadedPages(editor: EditorController): void {
@@ -308,14 +309,14 @@ async function drawAhead(editor: EditorController, pages: readonly QZ_Page[], is
 }
 
 /** The first page shows, or could not come: now the panels beside it may load. */
-function openPanels(editor: EditorController): void {
+function openPanels(editor: WritableEditor): void {
   editor.hasShownPage = true;
   editor.redraw();
   requestIdleCallback(() => preparePanel(editor));
 }
 
 /** The canvas takes the size and look of the loaded page, and the view its place on it. */
-function takePlace(editor: EditorController): void {
+function takePlace(editor: WritableEditor): void {
   editor.pageloaded = true;
   placeView(editor);
 }

@@ -1,5 +1,5 @@
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
-import type { EditorController } from '../EditorController.ts';
+import type { WritableEditor } from '../WritableEditor.ts';
 
 /** Others see pages by their pictures, which are made of what is saved. */
 export const pagePictureOperations = {
@@ -23,4 +23,9 @@ export const pagePictureOperations = {
     await this.store?.requestPictures?.(due).catch(reportError);
     if (!QZ_ChangeManager.getCHANGED()) this.setSaveState();
   },
-} satisfies ThisType<EditorController>;
+
+  /** All pages look different: with the next save each gets a new picture. */
+  outdateAllPictures(): void {
+    this.arePicturesOutdated = true;
+  },
+} satisfies ThisType<WritableEditor>;

@@ -2,8 +2,8 @@ import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { loadPage } from '../../model/saved/load-page.ts';
 import { parseMarkup } from '../../model/saved/markup.ts';
-import type { EditorController } from '../EditorController.ts';
 import { contentBox } from '../view/canvas.ts';
+import type { WritableEditor } from '../WritableEditor.ts';
 
 /** Kinds that show a picture: the field that names it, and the one that says that it has loaded. */
 const pictured: Record<string, readonly [source: string, isLoaded: string]> = {
@@ -68,4 +68,4 @@ export const pictureMakingOperations = {
     };
     return { lowestX: lowest(boxes.map(({ x }) => x)), lowestY: lowest(boxes.map(({ y }) => y)) };
   },
-} satisfies ThisType<EditorController>;
+} satisfies ThisType<WritableEditor>;

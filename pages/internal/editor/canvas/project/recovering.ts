@@ -7,6 +7,7 @@ import { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { type Drafts, digest, openDrafts, type PageDraft } from '../../store/Drafts.ts';
 import type { EditorController } from '../EditorController.ts';
+import type { WritableEditor } from '../WritableEditor.ts';
 
 /** Drafts of pages that somebody else has changed since: the user chooses once the page shows. */
 const outdated = new WeakMap<QZ_Page, PageDraft>();
@@ -60,7 +61,7 @@ export async function recoverDrafts(editor: EditorController): Promise<void> {
 }
 
 /** Another window of the user with the same project keeps the drafts until it closes. */
-export async function takeDrafts(editor: EditorController, projectId: string): Promise<void> {
+export async function takeDrafts(editor: WritableEditor, projectId: string): Promise<void> {
   const ahead = editor.store?.drafts;
   if (!editor.EDITOR || qz_main.FILEMODE) {
     ahead?.then(
@@ -107,7 +108,7 @@ export async function pageDraftOf(editor: EditorController, page: QZ_Page, isBei
 }
 
 /** For a window that has none: another one has them still, or its user may change the project only now. */
-export async function awaitDrafts(editor: EditorController): Promise<void> {
+export async function awaitDrafts(editor: WritableEditor): Promise<void> {
   const drafts = await openDrafts(editor.projectObj?.id ?? '', true);
   if (drafts) await takeBackOffered(drafts);
   editor.drafts = drafts;

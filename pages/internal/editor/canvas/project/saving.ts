@@ -6,7 +6,7 @@ import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { writeProjectXML } from '../../model/saved/project-xml.ts';
 import { formOf, withoutChange, writeAhead } from '../../model/saved/written-page.ts';
-import type { EditorController } from '../EditorController.ts';
+import type { WritableEditor } from '../WritableEditor.ts';
 import { putAside } from './file-drafts.ts';
 
 const retryTime = 5000;
@@ -108,6 +108,12 @@ export const pageSavingOperations = {
     }
   },
 
+  /** What this window could not save, others have saved. */
+  noteAllSaved(): void {
+    this.failedSaves = 0;
+    QZ_ChangeManager.CHANGED(false);
+  },
+
   getProjectXML(): string {
     return writeProjectXML(this);
   },
@@ -136,13 +142,13 @@ export const pageSavingOperations = {
     if (!qz_main.imageController?.fileUploadInProgress) qz_main.setSaveState?.();
     this.redraw();
   },
-} satisfies ThisType<EditorController>;
+} satisfies ThisType<WritableEditor>;
 
 /**
  * Saves all that has changed. With `isQuiet` nobody has asked for it: what a co-editor's change has crossed is tried again before the
  * user is told.
  */
-export async function runSavePass(editor: EditorController, isQuiet = false): Promise<boolean> {
+export async function runSavePass(editor: WritableEditor, isQuiet = false): Promise<boolean> {
   await Promise.all(editor.changedPages.map(writeAhead));
   const changed = editor.changedPages;
   const { arePicturesOutdated } = editor;
@@ -171,14 +177,14 @@ export async function runSavePass(editor: EditorController, isQuiet = false): Pr
 }
 
 /** Saves again soon, with a back-off: later each time that it fails. */
-function retrySaving(editor: EditorController): void {
+function retrySaving(editor: WritableEditor): void {
   clearTimeout(editor.retryTimer);
   const wait = Math.min(Math.max(editor.failedSaves, 1), 12) * retryTime;
   editor.retryTimer = window.setTimeout(() => editor.autoSaveFunc(), wait);
 }
 
 /** Whether the room lets a page, or the list of pages, be saved now. */
-async function isSettled(editor: EditorController, document: string): Promise<boolean> {
+async function isSettled(editor: WritableEditor, document: string): Promise<boolean> {
   if ((await qz_main.rtc?.settled(document)) !== false) return true;
   editor.savingProblem = new Unanswered();
   return false;

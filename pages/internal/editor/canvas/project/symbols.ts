@@ -4,6 +4,7 @@ import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { type Copy, readCopy } from '../../model/saved/copy-document.ts';
 import { resetInstance, updateInstances } from '../../model/symbols.ts';
 import type { EditorController } from '../EditorController.ts';
+import type { WritableEditor } from '../WritableEditor.ts';
 
 /** The instances of symbols follow their masters. */
 export const symbolInstanceOperations = {
@@ -13,10 +14,17 @@ export const symbolInstanceOperations = {
     const updated = page.updatedSymbols.split(',');
     const used = updated.filter((id) => page.pagedata.data.includes(id));
     const masters = await this.readMasters(used);
-    this.UPDATESYMBOLMODE = true;
-    try {
+    this.updateSymbols(() => {
       for (const [id, master] of masters) updateInstances(id, master, page);
       page.appliedSymbols = updated.filter((id) => masters.has(id) || !used.includes(id));
+    });
+  },
+
+  /** What `work` does to instances is no step that somebody could undo. */
+  updateSymbols(work: () => void): void {
+    this.UPDATESYMBOLMODE = true;
+    try {
+      work();
     } finally {
       this.UPDATESYMBOLMODE = false;
     }
@@ -45,7 +53,7 @@ export const symbolInstanceOperations = {
     }
     return masters;
   },
-} satisfies ThisType<EditorController>;
+} satisfies ThisType<WritableEditor>;
 
 /** The symbols of a copied text that this project does not have. None while nobody can tell. */
 export async function findLackingSymbols(editor: EditorController, text: string): Promise<ReadonlySet<string>> {

@@ -4,6 +4,7 @@ import { boxAround, outerBox } from '../../model/box-around.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Group } from '../../model/QZ_Group.ts';
 import type { EditorController } from '../EditorController.ts';
+import type { WritableEditor } from '../WritableEditor.ts';
 import { Mark } from './Mark.ts';
 
 /** Editing the members of a group one by one, while all outside it rests. */
@@ -43,7 +44,7 @@ export const groupEditingOperations = {
     const isWithin = x >= left && y >= top && x <= left + width && y <= top + height;
     if (!isWithin) this.closeGroupEditing();
   },
-} satisfies ThisType<EditorController>;
+} satisfies ThisType<WritableEditor>;
 
 /** Outlines the open group and the primary one while the user edits. */
 export function followGroups(editor: EditorController): void {

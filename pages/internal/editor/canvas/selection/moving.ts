@@ -13,6 +13,7 @@ import { shareGroupMove } from '../../model/sharing/share-step.ts';
 import type { EditorController } from '../EditorController.ts';
 import { still } from '../modes/focusing.ts';
 import { openSettingSoon } from '../view/panels.ts';
+import type { WritableEditor } from '../WritableEditor.ts';
 import type { Guides } from './Guides.ts';
 import { startGuides } from './guiding.ts';
 
@@ -61,6 +62,11 @@ export const movingOperations = {
     return { ...gesture, end, cancel };
   },
 
+  /** The pointer holds these, or pulls a connector from them; others wait for that. */
+  noteDragged(components: readonly QZ_Component[]): void {
+    this.draggedComponents = components;
+  },
+
   /** A gesture that changes components: shown while the pointer moves, and one undo step when it is released. */
   startChanging(
     cursor: string,
@@ -71,7 +77,7 @@ export const movingOperations = {
     const guides = startGuides(this);
     const { classList } = this.canvas.outlines;
     classList.add('is-changing');
-    this.draggedComponents = components;
+    this.noteDragged(components);
     for (const component of components) component.hold();
     qz_main.rtc?.tellHeld?.(components);
     this.lastSetting?.close();
@@ -81,7 +87,7 @@ export const movingOperations = {
     };
     const panel = setInterval(showPlace, panelPause);
     const finish = () => {
-      this.draggedComponents = [];
+      this.noteDragged([]);
       qz_main.rtc?.tellHeld?.([]);
       clearInterval(panel);
       classList.remove('is-changing');
@@ -108,7 +114,7 @@ export const movingOperations = {
       },
     };
   },
-} satisfies ThisType<EditorController>;
+} satisfies ThisType<WritableEditor>;
 
 /**
  * Lifts what is dragged on a board, so that it shows over what lies higher. Sections stay beneath what they may take in. Answers what puts

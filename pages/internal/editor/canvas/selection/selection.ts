@@ -3,7 +3,9 @@ import { withNext } from '#stage/with-next.ts';
 import { isGroup, isLocked, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';
+import type { EditorState } from '../EditorState.ts';
 import { openSettingSoon } from '../view/panels.ts';
+import type { WritableEditor } from '../WritableEditor.ts';
 
 /** With more selected items than that, the panels come with the next frame. */
 const many = 50;
@@ -35,6 +37,13 @@ export const selectionOperations = {
     const { selectedItems, selectedBefore } = this;
     step();
     this.selectedBefore = item && selectedItems.includes(item) ? selectedBefore : selectedItems;
+  },
+
+  /** The user works inside this component, which has the pointer and the keys; with null, inside of none. */
+  workInside(component: EditorState['inside']): void {
+    this.inside = component;
+    // A side that opened later would move the view from under the next press.
+    if (component) this.isSideHeldBack = false;
   },
 
   get selectedItems(): Owner[] {
@@ -98,7 +107,7 @@ export const selectionOperations = {
     }
     return null;
   },
-} satisfies ThisType<EditorController>;
+} satisfies ThisType<WritableEditor>;
 
 /** The items of the page that the pointer can select. */
 export const selectableItems = ({ shownItems }: EditorController): Owner[] => shownItems.filter((item) => !isLocked(item));

@@ -5,7 +5,7 @@ import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { QZ_MetaUndo } from '../../model/undo/QZ_MetaUndo.ts';
 import type { QZ_UndoDAO } from '../../model/undo/QZ_UndoDAO.ts';
-import type { EditorController } from '../EditorController.ts';
+import type { WritableEditor } from '../WritableEditor.ts';
 
 export interface BegunText {
   readonly text: QZ_Component;
@@ -14,7 +14,7 @@ export interface BegunText {
 }
 
 /** A double click where nothing lies begins a text, whose first line stands there. Without a word in it, the text is gone when it is left. */
-export async function writeAt(editor: EditorController, { x, y }: Point): Promise<void> {
+export async function writeAt(editor: WritableEditor, { x, y }: Point): Promise<void> {
   const text = await keysWaitFor(editor.newComponent('QZ_Text'));
   if (!text || !editor.isHandlingPointer) return;
   editor.startWith(text, { text: '' });
@@ -24,7 +24,7 @@ export async function writeAt(editor: EditorController, { x, y }: Point): Promis
 }
 
 /** The text and its words came as one step; one that was left empty leaves none. */
-export function endBegunText(editor: EditorController): void {
+export function endBegunText(editor: WritableEditor): void {
   const { begun, page } = editor;
   editor.begun = null;
   if (!begun || !page || begun.text.onPage !== page) return;

@@ -9,8 +9,9 @@ import { QZ_Page } from '../../model/QZ_Page.ts';
 import { EditorWindow } from '../../window/EditorWindow.ts';
 import { EditorController } from '../EditorController.ts';
 import { showLoadedPages } from '../project/loading.ts';
+import type { WritableEditor } from '../WritableEditor.ts';
 
-let editor: EditorController;
+let editor: WritableEditor;
 let text: QZ_Text;
 const window = { lifetime: new AbortController() };
 

@@ -5,6 +5,7 @@ import { closePopovers } from '#common/widgets/popover.ts';
 import { isGroup } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';
+import type { WritableEditor } from '../WritableEditor.ts';
 import { endBegunText } from './beginning.ts';
 import { type StoredWriting, type TextComponent, TextEditor } from './TextEditor.ts';
 import { leaveDeleted } from './taken-away.ts';
@@ -16,10 +17,21 @@ export const textEditingOperations = {
     const [item, other] = this.selectedItems;
     if (!this.isHandlingPointer || !item || other || isGroup(item)) return;
     if ((item.openEditor && item.openEditor(this, event ?? item.pressedAt) !== false) || !hasText(item)) return;
-    this.editingComponent = true;
-    this.selectorResize.setVisible(false);
+    this.beginField();
     this.textEditor = new TextEditor(item, this);
     this.updateQuickSettings();
+  },
+
+  /** A field on the page stands in for a text: the handles and the keys of the canvas rest until `endField()`. */
+  beginField(): void {
+    this.editingComponent = true;
+    this.selectorResize.setVisible(false);
+  },
+
+  endField(): void {
+    this.editingComponent = false;
+    this.selectorResize.setVisible(true);
+    this.enableShortcuts();
   },
 
   /** Something else has changed the page. What the user writes goes on in it, also where the component was created anew. */
@@ -79,7 +91,7 @@ export const textEditingOperations = {
     this.updateQuickSettings();
     endBegunText(this);
   },
-} satisfies ThisType<EditorController>;
+} satisfies ThisType<WritableEditor>;
 
 export function goOnWriting(editor: EditorController, { cid, ...writing }: StoredWriting): void {
   const component = editor.getComponentByCId(cid);

@@ -5,6 +5,8 @@ import { sizeSettingsOf } from '../../model/page-size.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { renderSoon, renderWaiting } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
+import type { EditorState } from '../EditorState.ts';
+import type { WritableEditor } from '../WritableEditor.ts';
 
 const growing = {
   editor: null as EditorController | null,
@@ -15,6 +17,11 @@ const growing = {
 
 /** The size and the look of the page on the canvas, and the bars and panels around it. */
 export const canvasOperations = {
+  /** This draws the bars and panels around the canvas. */
+  showIn(view: { renderNow(): void }): void {
+    this.view = view;
+  },
+
   /** Bars and panels show the editor's state with the next frame, however often it is asked. */
   redraw(): void {
     if (this.view) renderSoon(this.view);
@@ -47,6 +54,11 @@ export const canvasOperations = {
   resizePageSoon(): void {
     growing.editor = this;
     renderSoon(growing);
+  },
+
+  /** What lies behind or over all pages; the feature of the grid paints it. */
+  takeGrid(grid: EditorState['grid']): void {
+    this.grid = grid;
   },
 
   /** The size in page units. A page without a fixed size grows with its content. */
@@ -86,7 +98,7 @@ export const canvasOperations = {
     holder.style.setProperty('--page-background', pages.style.background);
     page?.frames?.followBackground(pages.style.background);
   },
-} satisfies ThisType<EditorController>;
+} satisfies ThisType<WritableEditor>;
 
 const roomBeside = 100;
 

@@ -1,6 +1,7 @@
 import { areOverlapping, type Box } from '#common/utils/geometry.ts';
 import { sizeSettingsOf } from '../../model/page-size.ts';
 import type { EditorController } from '../EditorController.ts';
+import type { WritableEditor } from '../WritableEditor.ts';
 import { contentBox } from './canvas.ts';
 import { phoneWidth } from './side-panels.ts';
 import { largestScale, smallestScale } from './zoom.ts';
@@ -36,8 +37,7 @@ export const fittingOperations = {
     const box = this.boxToFit;
     const edge = clientWidth < phoneWidth ? phoneEdge : this.pageAreaPadding;
     const ratio = Math.min(this.largestFit, (clientWidth - edge) / box.width, (this.clearHeight - edge) / box.height);
-    this.SCALE = Math.max(smallestScale, Math.floor(ratio * 100) / 100);
-    this.zoomPage();
+    this.showAtScale(Math.max(smallestScale, Math.floor(ratio * 100) / 100));
     this.showBox(box);
   },
 
@@ -58,6 +58,15 @@ export const fittingOperations = {
     this.fittedScale = this.SCALE;
     this.zoomPage();
     this.showBox(box);
+  },
+
+  /** A visitor with a phone has the page alone, until they ask for the bars. */
+  async showBars(isWanted: boolean): Promise<void> {
+    this.isBarWanted = isWanted;
+    this.view?.renderNow();
+    await this.whenSidesRest();
+    this.fitted = null;
+    this.fitForViewing();
   },
 
   get isPageSized(): boolean {
@@ -120,7 +129,7 @@ export const fittingOperations = {
     const top = area.offsetTop + y * this.SCALE - room(this.clearHeight, height);
     holder.scrollTo({ left, top, behavior: 'instant' });
   },
-} satisfies ThisType<EditorController>;
+} satisfies ThisType<WritableEditor>;
 
 /** Sets the view of a page that opens. A user who has already scrolled over its preview stays where they are. */
 export function placeView(editor: EditorController): void {
@@ -137,7 +146,7 @@ export function placeView(editor: EditorController): void {
  * Fits the page again once the canvas has another size. `top` was at its upper edge, in page units. False for a user who works or has
  * zoomed.
  */
-export function fitAnew(editor: EditorController, top: number): boolean {
+export function fitAnew(editor: WritableEditor, top: number): boolean {
   if (editor.viewportStateController.followCanvas()) return true;
   if (!editor.isViewing || !editor.page || editor.fitted !== editor.page || editor.SCALE !== editor.fittedScale) return false;
   editor.fitted = null;

@@ -1,6 +1,6 @@
 import './glows.css';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
-import type { EditorController } from '../EditorController.ts';
+import type { WritableEditor } from '../WritableEditor.ts';
 
 /** A ring around a component on which the AI works. */
 export interface Glow {
@@ -60,4 +60,4 @@ export const glowOperations = {
     }
     if (this.genGlows.size > 0) this.genGlowFrame = requestAnimationFrame(() => this.syncGenGlows());
   },
-} satisfies ThisType<EditorController>;
+} satisfies ThisType<WritableEditor>;

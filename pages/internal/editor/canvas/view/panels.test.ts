@@ -11,8 +11,9 @@ import { nextFrame } from '../../testing/next-frame.ts';
 import { EditorWindow } from '../../window/EditorWindow.ts';
 import { EditorController } from '../EditorController.ts';
 import { showLoadedPages } from '../project/loading.ts';
+import type { WritableEditor } from '../WritableEditor.ts';
 
-let editor: EditorController;
+let editor: WritableEditor;
 let rectangles: QZ_Rectangle2[];
 const changeSync = vi.fn();
 

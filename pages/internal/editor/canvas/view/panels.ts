@@ -1,4 +1,5 @@
 import { getCookie, setCookie } from '#common/utils/cookies.ts';
+import type { Point } from '#common/utils/geometry.ts';
 import { afterPaint, inNextFrame } from '#common/utils/next-frame.ts';
 import { closePopovers } from '#common/widgets/popover.ts';
 import { isGestureUnderWay } from '#stage/run-gesture.ts';
@@ -10,6 +11,7 @@ import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import { renderSoon } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
 import { focusTool } from '../modes/focusing.ts';
+import type { WritableEditor } from '../WritableEditor.ts';
 
 type Panel = PropertiesPanel | QuickToolbar;
 type PanelClass<Shown extends Panel> = new (editor: EditorController) => Shown;
@@ -51,6 +53,19 @@ export const propertiesPanelOperations = {
   /** What another editor adds to the end of every quick toolbar. */
   quickTools(items: readonly Owner[]): unknown {
     return focusTool(this, items);
+  },
+
+  /** What is selected inside a component has the place of its panel; null gives that back. */
+  showInsidePanel(panel: HTMLElement | null): void {
+    if (this.insidePanel === panel) return;
+    this.insidePanel = panel;
+    this.redraw();
+  },
+
+  /** The quick toolbar stays at this place; with null it follows the selection again. */
+  keepToolbarAt(place: Point | null): void {
+    this.settingManualPlace = place;
+    this.lastQuickSetting?.renderNow();
   },
 
   closeAllSettings(): void {
@@ -104,7 +119,7 @@ export const propertiesPanelOperations = {
     this.rememberToggleSettings.clear();
     this.updateFullSettings();
   },
-} satisfies ThisType<EditorController>;
+} satisfies ThisType<WritableEditor>;
 
 /** Builds the panel while nobody waits for it: the first selection would take several times as long as any other. */
 export function preparePanel(editor: EditorController): void {

@@ -4,6 +4,7 @@ import type { Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_UndoDAO } from '../../model/undo/QZ_UndoDAO.ts';
 import type { EditorController } from '../EditorController.ts';
+import type { WritableEditor } from '../WritableEditor.ts';
 import { contentBox } from './canvas.ts';
 import { fitAnew } from './fitting.ts';
 import { noteOrigin, showUndone } from './undone-place.ts';
@@ -98,7 +99,7 @@ export function followSides(editor: EditorController): void {
 }
 
 /** Delays the right side if it would push a clicked item away, until a double click can no longer come. */
-export function holdSideBack(editor: EditorController, item: Owner): void {
+export function holdSideBack(editor: WritableEditor, item: Owner): void {
   if (editor.keepsPanelOpen || !editor.opensFullPanel || editor.lastSetting || editor.isSideHeldBack) return;
   const [box, seen] = [outerBox(item), editor.areaAround(-margin)];
   const side = (editor.splitterPosition[editor.CURRENTMODE] ?? 0) / editor.SCALE;

@@ -3,6 +3,7 @@ import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { windowWidth } from '#common/utils/window-width.ts';
 import type { SidePanel } from '../../features/Feature.ts';
 import type { EditorController } from '../EditorController.ts';
+import type { WritableEditor } from '../WritableEditor.ts';
 import { writeAddress } from './address.ts';
 
 /** A wider window is none of a phone, in pixels. */
@@ -79,7 +80,7 @@ export const sidePanelOperations = {
     const isShown = isSideMode ? this.LASTNAVBAR === 'show' : this.sidebarShow || (this.PLAYMODE && this.editedView?.panel);
     writeAddress({ page: this.page.eid, sidebar: isShown ? null : 'off' });
   },
-} satisfies ThisType<EditorController>;
+} satisfies ThisType<WritableEditor>;
 
 /** The Tab key goes on in the panel; all other keys stay with the canvas. */
 export function openPanelByKey(editor: EditorController, id: string): void {

@@ -2,6 +2,7 @@ import { comesFrom } from '#common/utils/focus.ts';
 import type { Point } from '#common/utils/geometry.ts';
 import type { ScreenPoint } from '#stage/run-gesture.ts';
 import type { EditorController } from '../EditorController.ts';
+import type { WritableEditor } from '../WritableEditor.ts';
 import { allowedScale } from './zoom.ts';
 
 /** Zooms and pans the page with two fingers. */
@@ -34,7 +35,7 @@ export const touchPinchOperations = {
     this.touchPinch = null;
     touchPinch?.end();
   },
-} satisfies ThisType<EditorController>;
+} satisfies ThisType<WritableEditor>;
 
 /** Whether the fingers are in a map or a 3D model that the user has entered: that zooms what it shows. */
 const isOfContent = (event: TouchEvent): boolean => comesFrom(event, '[data-own-pinch]') && comesFrom(event, '.powerup.is-open');

@@ -5,6 +5,7 @@ import { boxAround, outerBox } from '../../model/box-around.ts';
 import { followers, renderSoon } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
 import { still } from '../modes/focusing.ts';
+import type { WritableEditor } from '../WritableEditor.ts';
 import { paintShown } from './drawn-area.ts';
 
 export const smallestScale = 0.1;
@@ -25,11 +26,16 @@ export const zoomOperations = {
     const { holder } = this.canvas;
     const held = at ?? middleOf(holder);
     const { x, y } = heldPlace(held, this.canvas.toPage(held, this.SCALE), this.SCALE);
-    this.SCALE = next;
-    this.zoomPage();
+    this.showAtScale(next);
     const now = this.canvas.toPage(held, next);
     holder.scrollBy({ left: (x - now.x) * next, top: (y - now.y) * next, behavior: 'instant' });
     paintShown(this);
+  },
+
+  /** Shows the page at this scale, also in focus mode. The caller then scrolls to what the user shall see. */
+  showAtScale(scale: number): void {
+    this.SCALE = scale;
+    this.zoomPage();
   },
 
   /** Shows the page at the scale that `SCALE` has been set to. */
@@ -84,7 +90,7 @@ export const zoomOperations = {
     const factor = Math.abs(deltaY) < 50 ? perPinch : perNotch;
     if (this.pageloaded) this.zoomTo(Math.round((this.SCALE - deltaY * factor) * 1000) / 1000, at);
   },
-} satisfies ThisType<EditorController>;
+} satisfies ThisType<WritableEditor>;
 
 /** The middle of what is selected and in sight: whoever points at nothing comes nearer to that. */
 export function selectedPlace(editor: EditorController): ScreenPoint | undefined {
@@ -95,7 +101,7 @@ export function selectedPlace(editor: EditorController): ScreenPoint | undefined
   return isInSight ? canvas.toWindow(middle, SCALE) : undefined;
 }
 
-export function followWheel(editor: EditorController): void {
+export function followWheel(editor: WritableEditor): void {
   const turn = (event: WheelEvent) => {
     // What lies over the canvas, such as the site map, has used the wheel for itself.
     if (event.defaultPrevented) return;

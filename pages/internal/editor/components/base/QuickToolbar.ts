@@ -1,6 +1,6 @@
 import { html, render } from 'lit';
 import { icon } from '#common/icons.ts';
-import { areOverlapping, type Box, boxBetween, type Point } from '#common/utils/geometry.ts';
+import { areOverlapping, type Box, boxBetween } from '#common/utils/geometry.ts';
 import { toggleButton, toolButton } from '#common/widgets/controls.ts';
 import { dragFloating } from '#common/widgets/drag-floating.ts';
 import type { MenuItem } from '#common/widgets/menu.ts';
@@ -107,17 +107,11 @@ export class QuickToolbar<C extends QZ_Component = QZ_Component> extends Panel<C
     ];
   }
 
-  /** Moves the toolbar to a place; null has it follow the selection again. */
-  private putAt(place: Point | null): void {
-    this.editor.settingManualPlace = place;
-    this.renderNow();
-  }
-
   private readonly grip = html`<span
     class="editor-grip"
     title="Drag to move. A double click puts it back"
-    @pointerdown=${(event: PointerEvent) => dragFloating(event, this.element, (place) => this.putAt(place))}
-    @dblclick=${() => this.putAt(null)}
+    @pointerdown=${(event: PointerEvent) => dragFloating(event, this.element, (place) => this.editor.keepToolbarAt(place))}
+    @dblclick=${() => this.editor.keepToolbarAt(null)}
     >${icon('grip-vertical')}</span
   >`;
 }

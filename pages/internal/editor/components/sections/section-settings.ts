@@ -89,7 +89,7 @@ class SectionThemeSettings extends SettingsPart<QZ_Section> {
     const [first] = this.components;
     if (!first) return;
     const values = { ...first.e2xml.settings.properties, ...first.derived() };
-    this.editor.sectionStyleClipboard = Object.fromEntries(STYLEPROPS.map((name) => [name, Reflect.get(values, name)]));
+    this.editor.editManager.copySectionStyle(Object.fromEntries(STYLEPROPS.map((name) => [name, Reflect.get(values, name)])));
     display_ActionIndicator('Section style copied');
   }
 

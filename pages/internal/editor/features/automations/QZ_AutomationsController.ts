@@ -123,8 +123,7 @@ export class QZ_AutomationsController {
     if (!this.isShown) {
       this.isShown = true;
       editor.clearSelection();
-      editor.isCovered = true;
-      editor.disableShortcuts();
+      editor.cover();
       inNextFrame(() => document.getElementById('qzAutomations')?.focus({ preventScroll: true }));
     }
     this.ofBoard = route.onBoard ? this.board : null;
@@ -160,8 +159,7 @@ export class QZ_AutomationsController {
     this.moves++;
     this.fresh = '';
     this.building.forgetShaping();
-    this.editor.isCovered = false;
-    this.editor.enableShortcuts();
+    this.editor.uncover();
     qz_main.sidebarController?.automationsShown(false);
     this.redraw();
     // What had the focus goes with the view.

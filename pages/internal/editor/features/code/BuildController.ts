@@ -53,18 +53,14 @@ export class BuildController {
   // The mode
 
   enter(): void {
-    const { editor } = this;
-    editor.putToolsDown();
-    editor.mode = 'build';
-    editor.tellView();
+    this.editor.enterMode('build');
     this.refresh();
   }
 
   leave(): void {
     if (this.editor.CURRENTMODE !== 'build') return;
-    this.editor.mode = '';
     this.room.closePreview();
-    this.editor.tellView();
+    this.editor.leaveMode();
   }
 
   draw(): unknown {

@@ -140,9 +140,9 @@ export class ConnectionController {
     connector.element.classList.add('editor-new-connector');
     editor.canvas.pages.append(connector.element);
     editor.closeQuickSettings();
-    editor.draggedComponents = page.groupManager.componentsOf([shape]);
+    editor.noteDragged(page.groupManager.componentsOf([shape]));
     const finish = () => {
-      editor.draggedComponents = [];
+      editor.noteDragged([]);
       targets.remove();
       connector.element.remove();
       editor.openSetting(editor.selectedItems);

@@ -78,8 +78,7 @@ export class LabelEditing {
     drawn?.toggleAttribute('hidden', true);
     field.style.zIndex = '1';
     path.element.prepend(field);
-    editor.editingComponent = true;
-    editor.selectorResize.setVisible(false);
+    editor.beginField();
     field.focus({ preventScroll: true });
     getSelection()?.selectAllChildren(field);
 
@@ -90,9 +89,7 @@ export class LabelEditing {
       const written = { ...(now ?? label), text: plainTextOf(field).trim() };
       drawn?.toggleAttribute('hidden', false);
       field.remove();
-      editor.editingComponent = false;
-      editor.selectorResize.setVisible(true);
-      editor.enableShortcuts();
+      editor.endField();
       if (!path.onPage || written.text === (drawn ? label.text : '')) return;
       QZ_ChangeManager.edit([path], () => path.setLabel(written));
       if (written.text) tell(path, written);

@@ -41,12 +41,11 @@ export class FocusController {
     this.viewBefore = before;
     editor.stopEditingText();
     if (!component.startFocusMode) editor.clearSelection();
-    Object.assign(editor, { focusComp: component, focusEnd: new AbortController() });
+    const inFocus = editor.holdInFocus(component);
     const stopFollowing = this.follow(component);
-    editor.focusEnd?.signal.addEventListener('abort', () => {
+    inFocus.addEventListener('abort', () => {
       stopFollowing();
       this.viewBefore = undefined;
-      Object.assign(editor, { focusComp: null, focusEnd: null });
       this.dress(component, false);
       component.render();
       component.renderNow();
@@ -85,10 +84,7 @@ export class FocusController {
     const scale = allowedScale(Math.min(room.width / box.width, room.height / box.height));
     canvas.holder.style.setProperty('--focus-width', `${room.width}px`);
     canvas.holder.style.setProperty('--focus-height', `${room.height}px`);
-    if (scale !== editor.SCALE) {
-      editor.SCALE = scale;
-      editor.zoomPage();
-    }
+    if (scale !== editor.SCALE) editor.showAtScale(scale);
     const lower = (topBand - this.getFocusModeBottomBand()) / 2 / scale;
     editor.centerOn({ x: box.x + box.width / 2, y: box.y + box.height / 2 - lower });
     const held = editor.page?.groupManager.componentsOf(editor.withContents([component])) ?? [];

@@ -63,7 +63,7 @@ export class GridController {
   }
 
   takeGrid(xml: string): void {
-    this.editor.grid = readGrid(xml);
+    this.editor.takeGrid(readGrid(xml));
     this.apply();
     this.editor.redraw();
   }
@@ -85,7 +85,7 @@ export class GridController {
     QZ_ChangeManager.addUndo({ undoChange: () => this.setBackground(before) });
     this.backgroundColor = this.backgroundColorGlobal = color;
     if (color !== 'transparent') this.backgroundColorGlobalTransparent = color;
-    this.editor.arePicturesOutdated = true;
+    this.editor.outdateAllPictures();
     this.shareCommon();
   }
 
@@ -110,7 +110,7 @@ export class GridController {
     const { editor } = this;
     const { grid: before } = editor;
     QZ_ChangeManager.addUndo({ undoChange: () => this.saveGrid(before) });
-    editor.grid = grid;
+    editor.takeGrid(grid);
     this.apply();
     editor.changeSection('grid', writeGrid(grid));
     void editor.storeTree();

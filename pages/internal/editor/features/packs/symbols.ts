@@ -82,10 +82,7 @@ export const packSymbolOperations = {
     await editor.startEditCompMode(() => this.editSavedComponent('save'));
     const page = editor.editCompPage;
     if (!page || editor.EDITCOMPMODEID) return;
-    Object.assign(editor, {
-      EDITCOMPMODEID: symbolId,
-      EDITCOMPMODEOBJ: { ctype: symbolId, packid: projectId, masterclient: this.company },
-    });
+    editor.noteEditedSymbol(symbolId, { packid: projectId, masterclient: this.company });
     const { overrideSize, autoResize, overrideBackground, backgroundColor } = page;
     await loadPage(page, master.data);
     Object.assign(page, { overrideSize, autoResize, overrideBackground, backgroundColor });
@@ -193,16 +190,13 @@ export const packSymbolOperations = {
     }
     const master = (await editor.readMasters([id])).get(id);
     if (!master) return following;
-    editor.UPDATESYMBOLMODE = true;
-    try {
+    editor.updateSymbols(() => {
       for (const page of pages.filter(({ loaded }) => loaded)) {
         following.set(page, followMaster(id, master, page, followed?.get(page)));
         page.appliedSymbols = [...page.appliedSymbols, id];
         if (editor.EDITOR && page.groupManager.groups.some(({ symbolid }) => symbolid === id)) page.changed = true;
       }
-    } finally {
-      editor.UPDATESYMBOLMODE = false;
-    }
+    });
     editor.resizePage();
     editor.selectItems(editor.selectedItems.filter((item) => isGroup(item) || editor.page?.childComponents.data.includes(item)));
     if (editor.EDITOR) QZ_ChangeManager.CHANGED(true);

@@ -44,7 +44,7 @@ export const placementOperations = {
     focusCanvas(this.editor.canvas.holder);
     add(place.offsetXPos, place.offsetYPos);
     const placed = this.editor.selectorResize.selector?.component ?? null;
-    this.editor.justPlaced = placed;
+    this.editor.notePlaced(placed);
     if (placed && place !== middle) this.editor.scrollToComponent(placed);
   },
 

@@ -17,7 +17,7 @@ export const aloneOperations = {
     const id = (qz_main.PUBLIC && addressPart('powerup')) || editor.projectObj?.powerupId || '';
     this.powerupPublicData = addressPart('powerupdata') ?? null;
     // Nothing that is about a page concerns a window that shows none.
-    editor.features = editor.features.map(({ panel: _panel, mode: _mode, keys: _keys, parts, ...feature }) => {
+    editor.limitFeatures(({ panel: _panel, mode: _mode, keys: _keys, parts, ...feature }) => {
       const isOwn = feature.controller?.name === 'powerupController';
       return { ...feature, parts: isOwn ? parts : { ...parts, overCanvas: undefined, barMiddle: undefined } } as Feature;
     });

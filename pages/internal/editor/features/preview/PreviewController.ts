@@ -88,15 +88,8 @@ export class PreviewController {
   bar(): unknown {
     if (!this.played || !this.isPlaying) return nothing;
     const { editor } = this;
-    const showBars = (isWanted: boolean) => async () => {
-      editor.isBarWanted = isWanted;
-      editor.view?.renderNow();
-      await editor.whenSidesRest();
-      editor.fitted = null;
-      editor.fitForViewing();
-    };
     if (editor.fillsWindow)
-      return html`<button class="qz-tool preview-more" aria-label="Show the bars" @click=${showBars(true)}>${icon('dots')}</button>`;
+      return html`<button class="qz-tool preview-more" aria-label="Show the bars" @click=${() => editor.showBars(true)}>${icon('dots')}</button>`;
     const flag = (name: 'showLinks' | 'showAnnotations', then: () => void) => ({
       value: this[name],
       write: (value: boolean) => {
@@ -123,7 +116,7 @@ export class PreviewController {
       );
     return html`<div class="qz-float preview-bar" role="toolbar" aria-label="Prototype">
       ${hasLinks ? links() : nothing}${hasAnnotations ? annotations() : nothing}
-      ${isOnPhone ? toolButton('Fill the screen', 'arrows-maximize', showBars(false)) : nothing}
+      ${isOnPhone ? toolButton('Fill the screen', 'arrows-maximize', () => editor.showBars(false)) : nothing}
     </div>`;
   }
 

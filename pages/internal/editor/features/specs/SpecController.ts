@@ -35,8 +35,7 @@ export class SpecController implements Follower {
     this.mode = new AbortController();
     const signal = AbortSignal.any([this.mode.signal, editor.lifetime]);
     const [selected, other] = editor.selectedItems;
-    editor.putToolsDown();
-    editor.mode = 'specs';
+    editor.enterMode('specs');
     editor.followChoosing(signal, false, (item) => (item && !isGroup(item) ? this.openSpecSheet(item) : this.showBrandGuide()));
     followers.add(this);
     // The zoom gives the page another size.
@@ -46,7 +45,6 @@ export class SpecController implements Follower {
       size.disconnect();
       followers.delete(this);
     });
-    editor.tellView();
     void editor.use('specsController').then(() => this.followPage());
     if (selected && !other && !isGroup(selected)) this.openSpecSheet(selected);
   }
@@ -56,8 +54,7 @@ export class SpecController implements Follower {
     this.mode.abort();
     this.mode = null;
     this.show(null);
-    this.editor.mode = '';
-    this.editor.tellView();
+    this.editor.leaveMode();
   }
 
   openSpecSheet(component: QZ_Component): void {

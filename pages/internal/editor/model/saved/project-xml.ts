@@ -1,23 +1,32 @@
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import { hvoEscapeXMLAttr, hvoEscapeXMLText } from '#common/utils/escaping.ts';
-import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_Page } from '../QZ_Page.ts';
 import { QZ_PagePool } from '../QZ_PagePool.ts';
 import { attributesOf, outerText, parseMarkup } from './markup.ts';
 
+/** What a project is saved with besides its pages. */
+interface SavedSettings {
+  CONNECTOR_MODE: boolean;
+  fidelityType: 'wire' | 'sketch';
+  readonly lastConnectionProperties: Record<string, unknown>;
+  readonly projectSections: Map<string, string>;
+  readonly projectObj: QZ_Project | null;
+}
+
 /** Fills the editor with the settings and the pages that a project was saved with. */
-export function readProjectXML(text: string, editor: EditorController): void {
+export function readProjectXML(text: string, editor: SavedSettings): void {
   const { children, firstElementChild: first } = parseMarkup(text);
   const isRoot = children.length === 1 && first && !isPage(first) && !isSettings(first);
   readElements(isRoot ? first.children : children, editor);
 }
 
-export function writeProjectXML(editor: EditorController): string {
+export function writeProjectXML(editor: SavedSettings): string {
   const pages = QZ_PagePool.getPages().data.map(writePage);
   return `<qzproject>${writeSettings(editor)}${pages.join('')}${[...editor.projectSections.values()].join('')}</qzproject>`;
 }
 
 /** Versions name the root, the settings and the pages as they like: what an element holds tells what it is. */
-function readElements(elements: Iterable<Element>, editor: EditorController): void {
+function readElements(elements: Iterable<Element>, editor: SavedSettings): void {
   for (const element of elements) {
     if (isPage(element)) {
       QZ_PagePool.addPage(readPage(element));
@@ -33,7 +42,7 @@ const isPage = (element: Element) => element.localName === 'page' || 'pagename' 
 
 const isSettings = (element: Element) => element.localName === 'settings' || element.querySelector(':scope > :is(mode, fidelity)') !== null;
 
-function readSettings(element: Element, editor: EditorController): void {
+function readSettings(element: Element, editor: SavedSettings): void {
   for (const child of element.children) {
     const text = child.textContent.trim();
     if (child.localName === 'mode' && (text === 'flow' || text === 'mock')) editor.CONNECTOR_MODE = text === 'flow';
@@ -50,7 +59,7 @@ function readSettings(element: Element, editor: EditorController): void {
   projectObj.autoResize = size.autoresize === 'true';
 }
 
-function writeSettings({ CONNECTOR_MODE, fidelityType, lastConnectionProperties, projectObj }: EditorController): string {
+function writeSettings({ CONNECTOR_MODE, fidelityType, lastConnectionProperties, projectObj }: SavedSettings): string {
   const { sizeType = 'sizeless', origWidth = 0, origHeight = 0, autoResize = true } = projectObj ?? {};
   const properties = Object.entries(lastConnectionProperties).map(
     ([name, value]) => `<property${attribute('name', name)}>${hvoEscapeXMLText(String(value))}</property>`,

@@ -31,12 +31,13 @@ export type PowerUpEditor = Pick<
   | 'selectorResize'
   | 'stepInto'
   | 'stopEditingText'
+  | 'workInside'
   // The toolbar and the panels
   | 'insidePanel'
   | 'keepsPanelOpen'
   | 'lastQuickSetting'
   | 'openSetting'
-  | 'redraw'
+  | 'showInsidePanel'
   | 'updateFullSettings'
   | 'updateQuickSettings'
   // What they do beyond themselves

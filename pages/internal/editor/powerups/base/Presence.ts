@@ -73,8 +73,7 @@ export class Presence {
     editor.canvas.holder.addEventListener('pointerdown', press, options);
     // The toolbar hands the keys back to the canvas, where Delete would take the whole component.
     addEventListener('focusin', ({ target }) => (target as Element).id === 'qzclipboard' && this.takeKeys(), options);
-    // A side that opened later would move the view from under the next press.
-    Object.assign(editor, { inside: powerUp, isSideHeldBack: false });
+    editor.workInside(powerUp);
     this.show();
     powerUp.startInteract?.();
     // Soon wanted, and so it opens at once.
@@ -100,7 +99,7 @@ export class Presence {
     const { editor, ground, element } = powerUp;
     this.entered.abort();
     this.entered = null;
-    if (editor.inside === powerUp) editor.inside = null;
+    if (editor.inside === powerUp) editor.workInside(null);
     powerUp.stopInteract?.();
     if (ground.contains(document.activeElement)) focusCanvas(element);
     this.show();

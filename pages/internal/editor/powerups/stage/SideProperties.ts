@@ -40,16 +40,10 @@ export class SideProperties {
         this.element,
       );
     }
-    this.put(described ? this.element : null);
+    this.editor.showInsidePanel(described ? this.element : null);
   }
 
   end(): void {
-    if (this.editor.insidePanel === this.element) this.put(null);
-  }
-
-  private put(panel: HTMLElement | null): void {
-    if (this.editor.insidePanel === panel) return;
-    this.editor.insidePanel = panel;
-    this.editor.redraw();
+    if (this.editor.insidePanel === this.element) this.editor.showInsidePanel(null);
   }
 }

@@ -59,7 +59,7 @@ export class PersonaController {
   async restoreDock({ cid, w }: DockState): Promise<void> {
     const { editor } = this;
     if (editor.dockAgent) return;
-    editor.dockWidth = typeof w === 'number' && w > 0 ? w : undefined;
+    editor.resizeDock(typeof w === 'number' && w > 0 ? w : undefined);
     if (!(await this.enterByCid(cid))) return forgetDock(editor);
     focusCanvas(editor.canvas.holder);
   }

@@ -38,8 +38,7 @@ export function aimPin(editor: BoardController, type: string, drop: (place: Poin
   };
   const press = (event: PointerEvent) =>
     end(event, event.button === 0 && holder.contains(event.target as Node) ? editor.canvas.toPage(event, editor.SCALE) : undefined);
-  editor.compMode = type;
-  holder.classList.add('is-drawing');
+  editor.openCompMode(type);
   // The click may come before the next frame, and a dialog that has just closed would take it.
   editor.view?.renderNow();
   display_ActionIndicator(request);

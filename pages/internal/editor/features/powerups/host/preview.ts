@@ -21,10 +21,7 @@ export function startPreview(editor: EditorController, title: string, texts: Rea
     childComponents.data.filter((each) => texts.has(componentLinkId(each))),
   );
   for (const component of shown) showText(component, texts.get(componentLinkId(component)) ?? '');
-  editor.pressing = 'pick';
-  editor.SELECTMODE_TYPE = kind;
-  editor.pick = { prompt: title, end };
-  editor.tellView();
+  editor.holdForPick(kind, { prompt: title, end });
   end.signal.addEventListener('abort', () => {
     ending = undefined;
     for (const component of shown) showOwnText(component);

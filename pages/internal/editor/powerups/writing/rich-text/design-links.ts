@@ -18,9 +18,7 @@ export async function openDesignLink(editor: EditorController, url: string): Pro
 
 /** Has the user point to a component: its link, and how it is called. */
 export async function pickDesignLink(editor: EditorController): Promise<{ href: string; name: string } | undefined> {
-  editor.DOCMODE_SELECT = true;
-  const item = await editor.pickComponent('selectcomporgroup', 'Click on a component');
-  editor.DOCMODE_SELECT = false;
+  const item = await editor.pickForDocument();
   if (!item) return undefined;
   return {
     href: `@design/${isGroup(item) ? `Group/${item.GROUPID}` : `${item.NAME}/${item.cid}`}/${editor.page?.eid}`,
