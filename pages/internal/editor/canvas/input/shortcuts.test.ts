@@ -71,16 +71,17 @@ test.each([true, false])('while the page is played, Ctrl+S saves for who may edi
 test.each([
   ['wireframing', wireframing.features],
   ['whiteboard', whiteboard.features],
-])('each key of the %s editor belongs to one command of its canvas or a feature, or opens one panel', (_, features) => {
-  const own: readonly EditorCommand[] = [...Object.values(canvasCommands), ...Object.values(zoomCommands)];
-  const keys = [
-    ...own.flatMap(({ keys = [] }) => keys),
-    ...features.flatMap(({ commands = [], panel }) => [
-      ...commands.flatMap(({ keys = [] }) => keys),
-      ...(panel?.key ? [`Ctrl+${panel.key}`] : []),
-    ]),
+])('each key of the %s editor belongs to one command or panel while one edits, and to one while one views', (_, features) => {
+  const commands: readonly EditorCommand[] = [
+    ...Object.values(canvasCommands),
+    ...Object.values(zoomCommands),
+    ...features.flatMap(({ commands = [] }) => commands),
   ];
-  expect(keys.filter((key, at) => keys.indexOf(key) !== at)).toEqual([]);
+  const ofPanels = features.flatMap(({ panel }) => (panel?.key ? [`Ctrl+${panel.key}`] : []));
+  for (const resting of ['viewing', 'editing']) {
+    const keys = [...commands.flatMap(({ keys = [], works = 'editing' }) => (works === resting ? [] : keys)), ...ofPanels];
+    expect(keys.filter((key, at) => keys.indexOf(key) !== at)).toEqual([]);
+  }
 });
 
 /** What a drawing does by other ways, or leaves to the page. */

@@ -50,7 +50,9 @@ test('what an earlier window could not send goes out now: that of the pages and 
   const { left = new Map() } = editor.drafts ?? {};
   const sent: string[] = [];
   const takeOverEdits = (edits: readonly Edit[]) => sent.push(...edits.map(({ document }) => document));
-  qz_main.rtc = { isMerging: true, takeOverEdits, fetchPage: async () => {}, offerLeft: async () => {} } as never;
+  // On a slow machine a draft is begun meanwhile, and asks what the room has.
+  const room = { isMerging: true, isKept: () => true, own: { of: () => [] }, replacing: new Set() };
+  qz_main.rtc = { ...room, takeOverEdits, fetchPage: async () => {}, offerLeft: async () => {} } as never;
   for (const eid of ['', 'a', 'gone']) left.set(eid, { eid, name: eid, data: '', base: '', edits: [{ document: eid }] });
   resumeEdits(editor);
   expect([sent, [...left.keys()]]).toEqual([['', 'a'], ['gone']]);
