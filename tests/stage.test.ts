@@ -18,6 +18,20 @@ const places = (window: Page) =>
     return document.pages[0].els.map(({ x, y }: { x: number; y: number }) => [x, y]);
   });
 
+/** On a busy machine the user may act before a frame shows what others have done: the window draws none until the answer is called. */
+async function holdFrames(window: Page): Promise<() => Promise<void>> {
+  const held = await window.evaluateHandle(() => {
+    const { requestAnimationFrame } = globalThis;
+    const due: FrameRequestCallback[] = [];
+    globalThis.requestAnimationFrame = (draw) => due.push(draw);
+    return () => {
+      globalThis.requestAnimationFrame = requestAnimationFrame;
+      for (const draw of due) requestAnimationFrame(draw);
+    };
+  });
+  return () => held.evaluate((release) => release());
+}
+
 test('two people work on one drawing at one moment: what both do stays, and each takes back their own', async () => {
   const { ada, grace } = await openTogether('Editor', [design]);
   const hands = [new Hand(ada), new Hand(grace)] as const;
@@ -31,6 +45,7 @@ test('two people work on one drawing at one moment: what both do stays, and each
   await ada.mouse.down();
   await ada.keyboard.down('Alt');
   await hands[0].to(at(150, 340));
+  const drawAgain = await holdFrames(ada);
   // Grace moves both of them while Ada holds one.
   await hands[1].click(at(750, 140));
   await grace.keyboard.press('Control+a');
@@ -43,6 +58,7 @@ test('two people work on one drawing at one moment: what both do stays, and each
     ]);
   await ada.mouse.up();
   await ada.keyboard.up('Alt');
+  await drawAgain();
   const both = [
     [140, 300],
     [740, 100],

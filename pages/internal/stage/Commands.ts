@@ -20,6 +20,7 @@ export class Commands<Document> {
 
   /** One thing, or one group, is put in line with the ground; several with the box around them. */
   align(line: AlignmentLine): void {
+    this.stage.catchUp();
     const { scene, selection } = this.stage;
     // All members of the open group are that group.
     const blocks = this.blocksOf(selection.wholeGroup ?? selection.ids);
@@ -39,6 +40,7 @@ export class Commands<Document> {
 
   /** Leaves the same gap between neighbours; the outer two stay. */
   distribute(axis: 'x' | 'y'): void {
+    this.stage.catchUp();
     const blocks = this.blocksOf(this.stage.selection.ids).sort((one, other) => one.box[axis] - other.box[axis]);
     const [first, last] = [blocks[0]?.box, blocks.at(-1)?.box];
     if (!first || !last || blocks.length < 3) return;
@@ -49,6 +51,7 @@ export class Commands<Document> {
   /** The place and size of all that is selected; what is left out or makes no sense stays. */
   setBox(box: Partial<Box>): void {
     const { stage } = this;
+    stage.catchUp();
     const { parts, box: present } = stage.selection;
     if (!present || !this.canPlace) return;
     const length = (given: number | undefined, old: number) => (given !== undefined && given > 0 ? given : old);
@@ -71,6 +74,7 @@ export class Commands<Document> {
 
   setAngle(angle: number): void {
     const { stage } = this;
+    stage.catchUp();
     const { parts, box } = stage.selection;
     if (!box || parts.length !== 1 || !this.canPlace) return;
     stage.hold(parts.map(({ id }) => id)).carry(box, { ...box, angle });

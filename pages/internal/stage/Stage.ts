@@ -47,6 +47,8 @@ export class Stage<Document = unknown> {
   mode: SceneMode | undefined;
   /** The position of the pointer, while it is over the drawing. */
   pointer: ScreenPoint | undefined;
+  /** The document that `show` has drawn last. */
+  private shown: Document | undefined;
   private readonly over = new AbortController();
   private readonly drawDue = () => this.drawNow();
   private readonly chip = new Chip();
@@ -96,6 +98,7 @@ export class Stage<Document = unknown> {
 
   /** Draws a document that was changed, by whomever. What is selected, held or written stays so. */
   show(document: Document): void {
+    this.shown = document;
     this.scene.show(document);
     const { x, y, width, height } = this.scene.ground;
     this.tools.setAttribute('viewBox', `${x} ${y} ${width} ${height}`);
@@ -105,6 +108,15 @@ export class Stage<Document = unknown> {
     this.held?.follow();
     this.writing.follow();
     this.redraw();
+  }
+
+  /**
+   * Draws at once what others have done since the last frame. Whatever gives things a new place asks for it first: the scene answers what
+   * is drawn, and the places that it still shows would take back theirs.
+   */
+  catchUp(): void {
+    const { document } = this.work;
+    if (document !== this.shown) this.show(document);
   }
 
   /** What a double click and Enter do to a thing. */
@@ -180,6 +192,7 @@ export class Stage<Document = unknown> {
   }
 
   letGo(isKept: boolean): void {
+    if (isKept) this.catchUp();
     const { held } = this;
     this.held = undefined;
     this.way = undefined;

@@ -1,5 +1,6 @@
 import { render, svg } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
+import { inNextFrame } from '#common/utils/next-frame.ts';
 import { cleanDoc, type DesignDocument, type DesignElement, designChanges } from '#contract/powerups/design.ts';
 import { type FloorPlan, floorPlanChanges, floorPlanForm, readFloorPlan, U } from '#contract/powerups/floor-plan.ts';
 import { readWireframe } from '#contract/powerups/wireframe.ts';
@@ -138,11 +139,12 @@ function stageOver<Document>(
   };
   const stage = new Stage(holder, scene, work);
   holder.append(picture, stage.tools);
+  /** What a co-editor does. As in the window, the next frame draws it. */
   const store = (change: (document: Document) => void) => {
     const document = read();
     change(document);
     state.text = form.write(document);
-    stage.show(read());
+    inNextFrame(() => stage.show(read()));
   };
   const undo = () => {
     state.text = state.undo.pop() ?? state.text;

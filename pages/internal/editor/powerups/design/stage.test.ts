@@ -6,6 +6,7 @@ import type { DesignDocument } from '#contract/powerups/design.ts';
 import { nextFrame } from '#editor/testing/canvas-at-hand.ts';
 import { stageAtHand } from '#editor/testing/stage-at-hand.ts';
 import { handle, middleOfElement, plus, pull, thingAt, type WindowPlace } from '#editor/testing/stage-pointer.ts';
+import type { Stage } from '#stage/Stage.ts';
 import { newText } from './adding.ts';
 
 const box = (id: string, x: number, y: number, more: object = {}) => ({ id, type: 'shape', x, y, w: 40, h: 30, ...more });
@@ -329,6 +330,18 @@ test('what a co-editor changes while one drags stays, and what they delete is no
   expect([state.undo.length, element('b0')]).toEqual([steps, undefined]);
 });
 
+test.each([
+  ['aligned', ({ commands }: Stage<DesignDocument>) => commands.align('left'), { x: 0, y: 80 }],
+  ['given a place', ({ commands }: Stage<DesignDocument>) => commands.setBox({ x: 100 }), { x: 100, y: 80 }],
+  ['turned', ({ commands }: Stage<DesignDocument>) => commands.setAngle(90), { x: 70, y: 80, rot: 90 }],
+])('what is %s before a frame shows where a co-editor has moved it stays there otherwise', (_name, arrange, place) => {
+  const { stage, store, element } = stageAtHand([box('a', 10, 10)]);
+  stage.selection.select(['a']);
+  store(({ pages: [page] }) => void Object.assign(page?.els[0] as object, { x: 70, y: 80 }));
+  arrange(stage);
+  expect(element('a')).toMatchObject(place);
+});
+
 test('a connector goes along with what it holds, which does not line up with it', async () => {
   const line = { id: 'l', type: 'line', from: 'a', to: 'b', sw: 2 };
   const { element } = stageAtHand([box('a', 40, 50), box('b', 200, 50), line]);
@@ -402,6 +415,7 @@ test('words of two who write in one text stay; of one that is deleted they can b
   stage.writing.end();
   expect([element('t'), state.undo.length]).toMatchObject([{ text: 'Oh Hello there' }, 1]);
   write('Hello Ada', (document) => document.pages[0]?.els.pop());
+  await nextFrame();
   expect([document.activeElement, state.undo.length, copy.mock.lastCall]).toEqual([holder, 1, ['Hello Ada']]);
   const heard = vi.fn();
   holder.addEventListener('keydown', heard);

@@ -184,6 +184,7 @@ test('Enter leaves a widget where the pointer is or the user looks, and ends a c
   store(({ nodes }) => {
     for (const node of nodes) if (node.id === 'p') delete node.props;
   });
+  await nextFrame();
   expect([stage.mode, stage.selection.ids]).toEqual([undefined, ['p']]);
 });
 
@@ -262,8 +263,11 @@ test('a co-editor may move other widgets and delete the one that is held', async
   send('pointerdown', from);
   send('pointermove', plus(from, 0, 60));
   move('b', 150);
+  await nextFrame();
   expect(thingAt('a')[1]).toBeCloseTo(from[1] + 60, 0);
   move('a', 50);
+  await nextFrame();
+  // The outline follows what is drawn.
   await nextFrame();
   const outlined = document.querySelector('.stage-outline:not(.is-ground)')?.getBoundingClientRect().y;
   expect(outlined).toBeCloseTo(elementOf('a').getBoundingClientRect().y, 0);
