@@ -23,14 +23,15 @@ function callAll(page: Page): Promise<number> {
     for (const name of names) controllers.push(((await editor.use(name)) ?? {}) as object);
     controllers.sort((one, other) => Number(other === qz_main.pageController) - Number(one === qz_main.pageController));
     controllers.push(editor.editManager, editor);
-    // One operation must not keep the next from its work.
+    // What was last saved stays, or all would be saved again after each operation.
     const { data: pages = '', ...project } = editor.projectObj ?? {};
-    const states = [
-      [editor, { ...editor }],
-      [qz_main, { ...qz_main }],
-      // What was last saved stays, or all would be saved again after each operation.
-      [editor.projectObj ?? {}, project],
-    ] as const;
+    const states: [object, object][] = [...controllers, qz_main].map((object) => [object, { ...object }]);
+    states.push([editor.projectObj ?? {}, project]);
+    // One operation must not keep the next from its work.
+    const restore = () => {
+      for (const [object, before] of states)
+        for (const [name, value] of Object.entries(before)) if (Reflect.get(object, name) !== value) Reflect.set(object, name, value);
+    };
     const [first, second] = [...pages.matchAll(/eid="(\w+)"/g)].map(([, eid = '']) => eid);
     const { page } = editor;
     const component = page?.childComponents.data[0];
@@ -54,11 +55,12 @@ function callAll(page: Page): Promise<number> {
             // What does not fit is refused in many ways.
           }
           for (const dialog of document.querySelectorAll('dialog')) dialog.close();
-          // Pages that may not be saved as they are would be refused again after each further operation.
-          if (editor.failedSaves > 0) await qz_main.rtc?.fetchTree();
-          for (const [object, before] of states) {
-            for (const [name, value] of Object.entries(before)) if (Reflect.get(object, name) !== value) Reflect.set(object, name, value);
-          }
+          const isRefused = editor.failedSaves > 0;
+          restore();
+          if (!isRefused) continue;
+          // Pages that may not be saved as they are would be refused again after each further operation. One that is not over yet may be in the way.
+          await qz_main.rtc?.fetchTree().catch(() => {});
+          restore();
         }
       }
     }
