@@ -17,6 +17,7 @@ import {
   carryCells,
   growLines,
   insertLines,
+  listCells,
   moveLines,
   type NamedSheet,
   nameLines,
@@ -281,12 +282,16 @@ function growTo(sheet: Worksheet, { row, col }: CellPlace): void {
  * by the lasting names of their lines, as "data 3 1". All else is carried along.
  */
 export function rearrange(sheet: Worksheet, change: (named: NamedSheet) => NamedSheet, seen: readonly string[] = []): void {
-  const ranged = Object.entries(formulasIn(sheet.data)).filter(([, formula]) => formula.includes(':'));
+  const data = listCells(sheet.data);
+  const ranged = data.ids.flatMap((id, index) => {
+    const { [index]: value } = data.values;
+    return isFormula(value) && value.includes(':') ? [[id, value] as const] : [];
+  });
   const formats = { formatting: {}, cellFormats: {}, cellFormatOptions: {}, cellFormatContext: {} };
   const part: Worksheet = { ...sheet, ...formats, data: Object.fromEntries(ranged) };
   for (const [kind, id] of placeKeys(sheet, seen)) if (id in sheet[kind]) Object.assign(part[kind], { [id]: sheet[kind][id] });
   const changed = placeLines(change(nameLines(part)));
-  const cells = carryCells(sheet, part, changed);
+  const cells = carryCells(sheet, data, part, changed);
   delete sheet.lines;
   Object.assign(sheet, changed, cells);
 }

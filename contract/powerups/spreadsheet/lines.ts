@@ -90,20 +90,37 @@ export function placesAfter(before: Worksheet, after: Worksheet): LinePlaces {
 
 type Cells = Readonly<Record<string, unknown>>;
 
+/** Cells side by side with what they hold. A large record takes as long to be gone through as to be made, so this is asked for once. */
+export interface ListedCells<Value = unknown> {
+  readonly ids: readonly string[];
+  readonly values: readonly (Value | undefined)[];
+}
+
+export function listCells<Value>(cells: Readonly<Record<string, Value>>): ListedCells<Value> {
+  const ids = Object.keys(cells);
+  return { ids, values: ids.map((id) => cells[id]) };
+}
+
 /** Takes the cells of a sheet along to where their lines lie `after` a change. Those that are `named` stand there already. */
-export function carryCells(before: Worksheet, named: Worksheet, after: Worksheet): Pick<Worksheet, (typeof ofCells)[number] | 'formulas'> {
+export function carryCells(
+  before: Worksheet,
+  data: ListedCells,
+  named: Worksheet,
+  after: Worksheet,
+): Pick<Worksheet, (typeof ofCells)[number] | 'formulas'> {
   const lines = placesAfter(before, after);
   const formulas: Record<string, string> = {};
   const carried = (kind: (typeof ofCells)[number]) => {
     const { [kind]: known } = named;
-    const [here, there] = [before[kind], after[kind]] as [Cells, Cells];
+    const there: Cells = after[kind];
     const cells: Record<string, unknown> = {};
-    for (const id of Object.keys(here)) {
+    const { ids, values } = kind === 'data' ? data : listCells<unknown>(before[kind]);
+    for (const [index, id] of ids.entries()) {
       const { row = -1, col = -1 } = parseCellId(id) ?? {};
       const [down, across] = [lines.rows[row], lines.cols[col]];
       if (down === undefined || across === undefined) continue;
       const next = down === row && across === col ? id : getCellId(down, across);
-      const { [id]: value } = here;
+      const { [index]: value } = values;
       const now = id in known ? there[next] : isFormula(value) ? carryReferences(value, lines) : value;
       if (now !== undefined) cells[next] = now;
       if (isFormula(now)) formulas[next] = now;
