@@ -7,7 +7,7 @@ import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { withComponents } from '../../model/saved/page-element.ts';
-import { formOf, writeAhead } from '../../model/saved/written-page.ts';
+import { formOf, keepForm, withoutChange, writeAhead } from '../../model/saved/written-page.ts';
 import type { QZ_UndoDAO } from '../../model/undo/QZ_UndoDAO.ts';
 import type { EditorController } from '../EditorController.ts';
 import { readVersion } from '../project/versions.ts';
@@ -39,7 +39,9 @@ export class ContentUndo implements QZ_UndoDAO {
    */
   static async renew(editor: EditorController, page: QZ_Page, source: QZ_Page, stay: readonly QZ_Component[]): Promise<boolean> {
     const replaced = await exchange(editor, page, source, stay);
-    if (replaced) QZ_ChangeManager.addUndo(new ContentUndo(editor, page, Promise.resolve(replaced)));
+    const undo = new ContentUndo(editor, page, Promise.resolve(replaced));
+    // The page has just been read: its text is known, and stays so.
+    if (replaced) withoutChange([page], () => QZ_ChangeManager.addUndo(undo));
     return replaced !== undefined;
   }
 
@@ -53,10 +55,16 @@ export class ContentUndo implements QZ_UndoDAO {
   /** What others have added since stays, and what they have written in. */
   private async bringBack(): Promise<Replaced | undefined> {
     const { editor, page } = this;
+    const { changes } = page;
     editor.pageloaded = false;
+    await null;
+    // By now this step is recorded. That marks the page as changed, which holds the same as before, and need not be written again.
+    page.changes = changes;
     try {
       const { compressedData, brought } = (await this.replaced) ?? {};
-      const source = await readVersion(await decompressedText({ compressedData: (await compressedData) ?? '' }), page.eid);
+      const text = await decompressedText({ compressedData: (await compressedData) ?? '' });
+      const source = await readVersion(text, page.eid);
+      keepForm(source, text);
       const { pins } = keepComments(page, source);
       const isInUse = ({ writtenByOthers }: QZ_Component) => writtenByOthers > 0;
       const others = page.childComponents.data.filter((each) => !pins.includes(each) && (!brought?.has(each.cid) || isInUse(each)));

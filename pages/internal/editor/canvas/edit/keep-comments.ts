@@ -13,11 +13,16 @@ const isPin = ({ e2xml }: QZ_Component) => Object.values(pinProperties).some((na
  * What people have said on a page is no part of its content: `source` is about to take the place of that, and gets the comments that the
  * cards and frames of both have now. Answers the pins that stay, and how many comments have lost what they stood on.
  */
-export function keepComments(page: QZ_Page, { childComponents }: QZ_Page): { pins: QZ_Component[]; lost: number } {
+export function keepComments(page: QZ_Page, source: QZ_Page): { pins: QZ_Component[]; lost: number } {
+  const { childComponents } = source;
   const { childComponents: present } = page;
   const pins = present.data.filter(isPin);
   const stays = new Set(pins.map(({ cid }) => cid));
-  for (const pin of childComponents.toArray()) if (stays.has(pin.cid)) childComponents.removeItem(pin);
+  for (const pin of childComponents.toArray()) {
+    if (!stays.has(pin.cid)) continue;
+    childComponents.removeItem(pin);
+    source.changes++;
+  }
   // Few have any, and each of the earlier ones looks through them.
   const talks = new Map(present.data.map((component) => [component, talksIn(component)] as const).filter(([, { size }]) => size > 0));
   const placed = new Set<readonly unknown[]>();
@@ -29,7 +34,9 @@ export function keepComments(page: QZ_Page, { childComponents }: QZ_Page): { pin
     for (const name of found.size > 0 ? textsOf(earlier) : []) {
       const document = documentIn(earlier, name);
       const talked = withTalks(document, found, placed);
-      if (talked !== document) earlier.e2xml.setProperty(name, written(talked, earlier, name));
+      if (talked === document) continue;
+      earlier.e2xml.setProperty(name, written(talked, earlier, name));
+      source.changes++;
     }
   }
   const lost = [...talks.values()].flatMap((each) => [...each.values()]).filter((comments) => !placed.has(comments));

@@ -10,6 +10,7 @@ import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { pageLookOf } from '../../model/saved/copy-page.ts';
 import { loadPage } from '../../model/saved/load-page.ts';
 import { readProjectXML } from '../../model/saved/project-xml.ts';
+import { keepForm } from '../../model/saved/written-page.ts';
 import type { ProjectStore, StoredPage } from '../../store/ProjectStore.ts';
 import type { EditorController } from '../EditorController.ts';
 import { keepsAside } from '../modes/suggesting.ts';
@@ -187,6 +188,7 @@ export const loadingOperations = {
     // A draft was written after the symbols of its page had been updated.
     if (!draft) await this.applySymbolUpdates(page);
     if (draft) page.changed = true;
+    if (asked.content) keepForm(page, asked.content);
     if (draft) qz_main.rtc?.replace(page);
     else await qz_main.rtc?.followPage(page, answer?.unsaved);
     // Asking for them takes as long as reading hundreds of components.

@@ -92,13 +92,16 @@ export function writeComponent(component: QZ_Component, unread: Unread | null): 
     ...(symbolcid && { symbolcid }),
   };
   const exact = 'textDecoration' in component.defaults && isExact(properties.fontWeight) ? properties.fontWeight : '';
-  const propertyTexts = Object.entries(properties).map(([name, value]) => {
+  // A list of these texts for each of tens of thousands of components would be most of what the browser has to clear away.
+  let settings = '';
+  for (const name in properties) {
+    const { [name]: value } = properties;
     const broken = unread?.properties.get(name);
-    if (broken?.value === value) return broken?.text;
-    if (value === undefined || placing.has(name) || component.leavesOut?.(name)) return '';
-    return writeQuickly(component.defaults, name, name === 'fontWeight' && exact ? nearestWeight(exact) : value);
-  });
-  const settings = propertyTexts.join('') + (exact ? writeProperty(exactWeight, exact) : '') + (unread?.settings ?? '');
+    if (broken?.value === value) settings += broken?.text ?? '';
+    else if (value !== undefined && !placing.has(name) && !component.leavesOut?.(name))
+      settings += writeQuickly(component.defaults, name, name === 'fontWeight' && exact ? nearestWeight(exact) : value);
+  }
+  settings += (exact ? writeProperty(exactWeight, exact) : '') + (unread?.settings ?? '');
   return `<component${writeAttributes(attributes)}${unread?.attributes ?? ''}><settings>${settings}</settings>${unread?.elements ?? ''}</component>`;
 }
 

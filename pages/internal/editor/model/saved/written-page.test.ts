@@ -2,10 +2,12 @@ import { expect, test, vi } from 'vitest';
 import type { QZ_Rectangle2 } from '../../components/shapes/QZ_Rectangle2.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { QZ_ChangeManager } from '../QZ_ChangeManager.ts';
+import { formOf } from './written-page.ts';
+
+const rectangle = (id: number) => `<component type="QZ_Rectangle2" eid="r${id}" cid="r${id}"><settings></settings></component>`;
+const many = Array.from({ length: 1200 }, (_, id) => rectangle(id)).join('');
 
 test('a large page is written once for all the saves that fail, and again when somebody has changed it', async () => {
-  const rectangle = (id: number) => `<component type="QZ_Rectangle2" eid="r${id}" cid="r${id}"><settings></settings></component>`;
-  const many = Array.from({ length: 1200 }, (_, id) => rectangle(id)).join('');
   const { editor, pages, pageOf, refused } = await openTestEditor({
     a: `<component type="Page"><settings></settings><children>${many}</children></component>`,
   });
@@ -22,4 +24,22 @@ test('a large page is written once for all the saves that fail, and again when s
   await editor.saveProject();
   expect(pages.a?.split('>Two<')).toHaveLength(3);
   expect(pages.a?.split('type="QZ_Rectangle2"')).toHaveLength(1201);
+});
+
+test('a large page that got other content has the text of that under its own id, until somebody changes it', async () => {
+  const group = '<qzgroup id="g" name="Both"></qzgroup>';
+  const { editor, pageOf } = await openTestEditor({
+    a: `<component type="Page"><settings></settings><children></children></component>`,
+    b: `<component type="Page" w="900" h="70"><settings></settings><children>${many.replaceAll(' cid="r1', ' groupid="g" cid="r1')}</children>${group}</component>`,
+  });
+  const [page, other] = [pageOf('a'), pageOf('b')];
+  await editor.loadPage(other);
+  await editor.renewPage(page, null, other.formXML());
+  const write = vi.spyOn(page, 'formXML');
+  const text = formOf(page);
+  expect(write).not.toHaveBeenCalled();
+  expect(text).toBe(page.formXML());
+  expect(text).toMatch(/eid="a" w="900".*name="Both"/s);
+  QZ_ChangeManager.edit([page.getComponentByCID('r7') as QZ_Rectangle2], (it) => Object.assign(it ?? {}, { text: 'Two' }));
+  expect(formOf(page)).toContain('>Two<');
 });

@@ -24,6 +24,17 @@ export function formOf(page: QZ_Page): string {
 }
 
 /**
+ * The page has just been read from this text, which this version wrote: it need not be written again until somebody changes it. What the project
+ * tells of the page, such as its master, may be other than where the text was written.
+ */
+export function keepForm(page: QZ_Page, text: string): void {
+  if (page.childComponents.size() <= atOnce) return;
+  const components = text.slice(text.indexOf(start) + start.length, text.lastIndexOf('</children>'));
+  written.set(page, { changes: page.changes, text: writePage(page, [components]) });
+}
+const start = '<children>';
+
+/**
  * Writes a large page in portions, between which the user is answered: `formOf` has it then. It waits for the end of a drag, which would
  * halt. Not while another preview shows, which would have to go and come back for each portion.
  */
