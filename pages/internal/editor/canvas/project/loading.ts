@@ -41,8 +41,8 @@ const answers = new WeakMap<QZ_Page, Asked>();
 const many = 100;
 /** How long components are drawn at a stretch, in milliseconds. */
 const portion = 15;
-/** How many of them are laid out at once. */
-const laidOutAtOnce = 3000;
+/** How many of them are laid out at once, at most. */
+const laidOutAtOnce = 3500;
 /** The length of a stored text that takes a while to read. */
 const long = 100_000;
 
@@ -298,11 +298,14 @@ async function drawAhead(editor: EditorController, pages: readonly QZ_Page[], is
   // The browser would lay out and paint all that is there with each portion.
   for (const layer of layers) layer.style.contentVisibility = 'hidden';
   canvas.pages.append(...layers.reverse());
+  const count = coming.reduce((sum, { childComponents }) => sum + childComponents.size(), 0);
+  // With each part the browser looks again at those before it, so a small rest does not get one of its own. The last is laid out as it shows.
+  const part = count / Math.ceil(count / laidOutAtOnce);
   let laidOut = 0;
   while (editor.loadedPages === pages && !coming.every((page) => page.drawFor(portion))) {
     const drawn = layers.reduce((sum, { childElementCount }) => sum + childElementCount, 0);
     // What is asked for its place is laid out, though it does not show yet: all at once that would take half a second.
-    if (drawn - laidOut > laidOutAtOnce) {
+    if (drawn - laidOut >= part) {
       for (const layer of layers) layer.lastElementChild?.getBoundingClientRect();
       laidOut = drawn;
     }
