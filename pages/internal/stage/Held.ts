@@ -24,6 +24,8 @@ export class Held<Document> {
   private things: readonly Thing[] = [];
   private elements: readonly (SVGElement | HTMLElement)[] = [];
   private readonly attached: readonly string[];
+  /** The only thing, as it was when the gesture began. */
+  private readonly only: Thing | undefined;
   private readonly records = new Map<object, object>();
 
   constructor(
@@ -33,6 +35,7 @@ export class Held<Document> {
   ) {
     this.attached = scene.attachedTo?.(ids) ?? [];
     this.find();
+    this.only = ids.length === 1 ? this.things[0] : undefined;
   }
 
   /** The things go along as the box around them goes from one place to another. */
@@ -82,13 +85,21 @@ export class Held<Document> {
     scene.show(work.document);
   }
 
-  private carried(from: TurnedBox, to: TurnedBox): Placement[] {
+  private carried(start: TurnedBox, end: TurnedBox): Placement[] {
+    const [from, to] = [this.moved(start), this.moved(end)];
     const [across, down] = growth(from, to);
     const scale = Math.abs(across - down) < 1e-9 ? across : 1;
     return this.things.map((thing) => {
       const next = placement(thing.id, thing.isLine ? carryLine(thing, from, to) : carryBox(thing, from, to), scale);
       return this.scene.settle?.(next, this.ids.length === 1) ?? next;
     });
+  }
+
+  /** A single thing is turned and stretched where it is now: somebody else may have moved it. */
+  private moved(box: TurnedBox): TurnedBox {
+    const { only, things } = this;
+    const [now] = things;
+    return only && now ? { ...box, x: box.x + (now.x - only.x), y: box.y + (now.y - only.y) } : box;
   }
 
   private find(): void {

@@ -37,23 +37,29 @@ export class DesignCropping implements SceneMode {
   press(_event: PointerEvent, at: Point): Press | undefined {
     const { picture } = this;
     if (!picture || !holdsPoint(boxOf(picture), at)) return undefined;
-    return { start: () => this.follow('grabbing', at, (pull) => slideCrop({ ...(this.picture ?? picture), ...cropOf(picture) }, pull)) };
+    return { start: () => this.follow('grabbing', at, slideCrop) };
   }
 
   pull(side: Side, at: Point): Gesture | undefined {
     const { picture } = this;
     const isMeasured = picture && imageRect(picture);
-    return isMeasured && this.follow(cursorOf(side, picture.rot ?? 0), at, (pull) => pullCropSide(picture, side, pull));
+    return isMeasured && this.follow(cursorOf(side, picture.rot ?? 0), at, (stored, pull) => pullCropSide(stored, side, pull));
   }
 
-  private follow(cursor: string, at: Point, cropAfter: (pull: Point) => Crop): Gesture {
+  /** Others may move the picture meanwhile, so each step begins with what is stored. */
+  private follow(cursor: string, at: Point, cropAfter: (stored: Picture, pull: Point) => Crop): Gesture {
     const { stage, id } = this;
     const held = stage.hold([id]);
     return {
       cursor,
       move: (step) => {
         const to = stage.view.toDrawing(step);
-        held.show<typeof designChanges, 'crop'>('crop', () => [{ id, ...cropAfter({ x: to.x - at.x, y: to.y - at.y }) }]);
+        const pull = { x: to.x - at.x, y: to.y - at.y };
+        const crop = () => {
+          const stored = this.measured(stage.scene.recordOf(stage.work.document, id) as DesignElement | undefined);
+          return stored && cropAfter(stored, pull);
+        };
+        held.show<typeof designChanges, 'crop'>('crop', () => [{ id, ...crop() }]);
         stage.redraw();
       },
       end: () => stage.letGo(true),
@@ -93,8 +99,12 @@ export class DesignCropping implements SceneMode {
     ];
   }
 
+  /** As it shows, also during a gesture. */
   private get picture(): Picture | undefined {
-    const element = this.find();
+    return this.measured(this.find());
+  }
+
+  private measured(element: DesignElement | undefined): Picture | undefined {
     return element?.type === 'image' ? { ...element, ...this.natural } : undefined;
   }
 

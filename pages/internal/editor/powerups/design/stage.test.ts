@@ -342,6 +342,30 @@ test.each([
   expect(element('a')).toMatchObject(place);
 });
 
+test.each([
+  ['turned', { angle: 90 }, { x: 70, y: 80, w: 40, rot: 90 }],
+  ['stretched', { width: 80 }, { x: 70, y: 80, w: 80 }],
+])('a thing is %s where a co-editor has moved it meanwhile', (_name, change, place) => {
+  const { stage, store, element } = stageAtHand([box('a', 10, 10)]);
+  const from = { x: 10, y: 10, width: 40, height: 30, angle: 0 };
+  stage.hold(['a']).carry(from, { ...from, ...change });
+  store(({ pages: [page] }) => void Object.assign(page?.els[0] as object, { x: 70, y: 80 }));
+  stage.letGo(true);
+  expect(element('a')).toMatchObject(place);
+});
+
+test('a picture is cut where a co-editor has moved it meanwhile', () => {
+  const src = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///ywAAAAAAQABAAACAUwAOw==';
+  const { stage, store, element } = stageAtHand([{ id: 'p', type: 'image', src, x: 10, y: 10, w: 100, h: 100, nw: 200, nh: 100 }]);
+  stage.open('p');
+  const { x, y } = stage.tools.getBoundingClientRect();
+  const gesture = stage.mode?.pull?.('EE', { x: 110, y: 60 });
+  gesture?.move(new PointerEvent('pointermove', { clientX: x + 70, clientY: y + 60 }));
+  store(({ pages: [page] }) => void Object.assign(page?.els[0] as object, { x: 60 }));
+  gesture?.end();
+  expect(element('p')).toMatchObject({ x: 60, y: 10, w: 60, h: 100 });
+});
+
 test('a connector goes along with what it holds, which does not line up with it', async () => {
   const line = { id: 'l', type: 'line', from: 'a', to: 'b', sw: 2 };
   const { element } = stageAtHand([box('a', 40, 50), box('b', 200, 50), line]);
