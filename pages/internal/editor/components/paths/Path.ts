@@ -1,3 +1,4 @@
+import { fontFamilyOf } from '#common/fonts/local-fonts.ts';
 import type { Box, Point } from '#common/utils/geometry.ts';
 import { boxThrough, curveAlong, linesThrough, roundedThrough } from '#common/utils/points.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
@@ -5,7 +6,7 @@ import { uprightBox } from '../../model/box-around.ts';
 import type { HeadName } from '../base/heads.ts';
 import { border, corners, font, QZ_Component, shadow, withProperties } from '../base/kind.ts';
 import { drawPath } from './draw-path.ts';
-import { nearestPercent, type PathLabel, readLabels, storedRecords } from './labels.ts';
+import { labelBoxes, nearestPercent, type PathLabel, readLabels, storedRecords } from './labels.ts';
 
 export const lineLook = {
   arrowColor: '#333333',
@@ -101,6 +102,12 @@ export abstract class Path extends withProperties(
 
   get labelCollectionJSON(): PathLabel[] {
     return this.labelCollection === '[]' ? [] : readLabels(this.labelCollection, this.eid);
+  }
+
+  /** What the labels cover, where the line has this path data. */
+  labelBoxes(pathData = this.pathData(this.points)): Box[] {
+    const { labelCollectionJSON: labels, fontWeight, fontSize } = this;
+    return labels.length > 0 ? labelBoxes(pathData, labels, `${fontWeight} ${fontSize}px "${fontFamilyOf(this)}"`, fontSize) : [];
   }
 
   /** Adds a label or replaces the one with its `cid`. One without a text is taken away. */

@@ -1,6 +1,7 @@
 import type { Point } from '#common/utils/geometry.ts';
-import { distance, halfway } from '#common/utils/points.ts';
+import { distance } from '#common/utils/points.ts';
 import type { Handle } from '../../model/Handle.ts';
+import { placeBeside } from './labels.ts';
 import { attracted, Path } from './Path.ts';
 import { simplifyPath } from './route.ts';
 
@@ -33,9 +34,10 @@ export class QZ_ArrowPath extends Path {
         );
       this.setPoints(all.with(index, { x: inLine('x'), y: inLine('y') }));
     };
+    const words = this.labelBoxes();
     const middles = points.slice(1).flatMap((next, index): Handle[] => {
       const point = points[index] as Point;
-      const middle = halfway(point, next);
+      const middle = placeBeside(words, point, next);
       const pull = pullOf(points.toSpliced(index + 1, 0, middle), index + 1);
       return distance(point, next) < 32 ? [] : [{ ...middle, look: 'middle', label: 'Drag to add a bend', pull }];
     });

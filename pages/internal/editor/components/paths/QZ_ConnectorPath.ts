@@ -1,6 +1,6 @@
 import { render } from 'lit';
 import type { Point } from '#common/utils/geometry.ts';
-import { distance, halfway, roundedThrough, towards } from '#common/utils/points.ts';
+import { distance, roundedThrough, towards } from '#common/utils/points.ts';
 import type { TurnedBox } from '../../model/box-around.ts';
 import type { JoiningComponent } from '../../model/ConnectorIndex.ts';
 import type { Handle } from '../../model/Handle.ts';
@@ -8,6 +8,7 @@ import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { withProperties } from '../base/kind.ts';
 import { type ConnectorAttachment, endOf, freeEnd, lastPlace, shapeOf, unattached } from './attachment.ts';
 import { drawPath } from './draw-path.ts';
+import { placeBeside } from './labels.ts';
 import { attracted, Path } from './Path.ts';
 import { type End, elbowRoute, keptRoute, moved, routeMargin, simplifyPath } from './route.ts';
 
@@ -117,6 +118,7 @@ export class QZ_ConnectorPath extends withProperties(Path, own) implements Joini
   /** Each line can be pushed aside. */
   override handles(): Handle[] {
     const { points } = this;
+    const words = this.labelBoxes();
     return points.slice(1).flatMap((next, index): Handle[] => {
       const point = points[index] as Point;
       const isOuter = index === 0 || index === points.length - 2;
@@ -131,7 +133,8 @@ export class QZ_ConnectorPath extends withProperties(Path, own) implements Joini
         this.setPoints(simplifyPath([...before, ...pushed, ...after]));
         this.checkIsArrowDirectionProper = false;
       };
-      return [{ ...halfway(point, next), look: 'middle', label: 'Drag to bend', cursor: axis === 'x' ? 'ew-resize' : 'ns-resize', pull }];
+      const cursor = axis === 'x' ? 'ew-resize' : 'ns-resize';
+      return [{ ...placeBeside(words, point, next), look: 'middle', label: 'Drag to bend', cursor, pull }];
     });
   }
 

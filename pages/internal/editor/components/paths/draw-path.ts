@@ -1,7 +1,6 @@
 import './paths.css';
 import { html, noChange, nothing, svg } from 'lit';
 import { guard } from 'lit/directives/guard.js';
-import { fontFamilyOf } from '#common/fonts/local-fonts.ts';
 import type { Point } from '#common/utils/geometry.ts';
 import { distance, towards } from '#common/utils/points.ts';
 import { handDrawn, seedOf } from '../base/hand-drawn.ts';
@@ -32,9 +31,7 @@ export function drawPath(path: Path, heldAt?: Point): unknown {
   const isApart = ({ path, isFilled }: DrawnHead) => path !== '' && (isFilled || !isPlain);
   const joined = ends.map((end) => (isApart(end) ? '' : end.path)).join('');
   const isCut = path.labelTransparent && labels.length > 0;
-  const clipPath = isCut
-    ? aroundLabels(whole, labels, `${path.fontWeight} ${path.fontSize}px "${fontFamilyOf(path)}"`, path.fontSize)
-    : undefined;
+  const clipPath = isCut ? aroundLabels(path.labelBoxes(whole)) : undefined;
   const { shadowType, arrowOpacity: opacity, arrowAnimDirection: direction } = path;
   // While its shapes are dragged only its course changes.
   const style = guard([...Object.values(pen), shadowType, opacity, direction, clipPath], () =>

@@ -1,5 +1,5 @@
-import type { Point } from '#common/utils/geometry.ts';
-import { distance } from '#common/utils/points.ts';
+import { areOverlapping, type Box, type Point } from '#common/utils/geometry.ts';
+import { distance, halfway, towards } from '#common/utils/points.ts';
 
 /** A plain text on a path. */
 export interface PathLabel {
@@ -41,20 +41,45 @@ export function nearestPercent(pathData: string, point: Point): number {
   return Number(best.percent.toFixed(2));
 }
 
-/** A CSS clip path that leaves out what lies behind the labels, written in this CSS `font`. */
-export function aroundLabels(pathData: string, labels: readonly PathLabel[], font: string, fontSize: number): string {
+/** The boxes that the labels take, written in this CSS `font`. */
+export function labelBoxes(pathData: string, labels: readonly PathLabel[], font: string, fontSize: number): Box[] {
   const path = measured(pathData);
   ruler ??= new OffscreenCanvas(1, 1).getContext('2d') as OffscreenCanvasRenderingContext2D;
   ruler.font = font;
-  const holes = labels.map(({ text, percent }) => {
+  return labels.map(({ text, percent }) => {
     const { x, y } = path.getPointAtLength((path.getTotalLength() * percent) / 100);
     const lines = text.split('\n');
     const width = Math.max(...lines.map((line) => ruler?.measureText(line).width ?? 0)) + 12;
     const height = lines.length * fontSize * 1.3 + 4;
-    return `M${x - width / 2} ${y - height / 2}h${width}v${height}h${-width}z`;
+    return { x: x - width / 2, y: y - height / 2, width, height };
   });
+}
+
+/** A CSS clip path that leaves out what lies behind the labels. */
+export function aroundLabels(boxes: readonly Box[]): string {
+  const holes = boxes.map(({ x, y, width, height }) => `M${x} ${y}h${width}v${height}h${-width}z`);
   return `path(evenodd, "M-1e5 -1e5h2e5v2e5h-2e5z${holes.join('')}")`;
 }
+
+/**
+ * The place for the handle of a straight piece of a line: its middle, or the nearest place that leaves the words of the labels free. Where
+ * they cover the whole piece, it lies beneath them.
+ */
+export function placeBeside(boxes: readonly Box[], start: Point, end: Point): Point {
+  const middle = halfway(start, end);
+  const coverOf = ({ x, y }: Point) =>
+    boxes.find((box) => areOverlapping(box, { x: x - room, y: y - room, width: 2 * room, height: 2 * room }));
+  const cover = coverOf(middle);
+  if (!cover) return middle;
+  for (let away = 1; away < distance(start, end) / 2 - 2 * room; away++) {
+    const free = [end, start].map((to) => towards(middle, to, away)).find((place) => !coverOf(place));
+    if (free) return free;
+  }
+  return { x: middle.x, y: cover.y + cover.height + room };
+}
+
+/** How far a handle reaches, in page units. */
+const room = 7;
 
 let ruler: OffscreenCanvasRenderingContext2D | undefined;
 

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import '#styles/index.css';
 import { page as screen, userEvent } from 'vitest/browser';
-import type { Point } from '#common/utils/geometry.ts';
+import { areOverlapping, type Point } from '#common/utils/geometry.ts';
 import { releaseGesture } from '#stage/run-gesture.ts';
 import { groupComponents, ungroupComponents } from '../../canvas/edit/grouping.ts';
 import { takeFidelityType } from '../../canvas/input/drawing.ts';
@@ -270,6 +270,20 @@ test('a label is written where the line is double-clicked, slides along it, and 
   await canvas.doubleClick(at(305, 310));
   await userEvent.keyboard('{Delete}{Escape}');
   expect([labels(), all().length]).toEqual([[], 1]);
+});
+
+test.each([
+  ['Yes', 'on the line'],
+  ['If the customer is signed in and has paid', 'beneath them'],
+])('the handle in the middle of a selected connector leaves its words “%s” free: it lies %s', async (text, where) => {
+  Object.assign(second, { x: 320, y: 100 });
+  const connector = await connect(at(370, 150));
+  connector.setLabel({ id: 'a', cid: 'a', text, percent: 50 });
+  await nextFrame();
+  const boxOf = (selector: string) => document.querySelector(selector)?.getBoundingClientRect() ?? new DOMRect();
+  const [words, handle] = [boxOf('.qzConnectorPathLabel'), boxOf('.qz-handle.is-middle')];
+  const isOnLine = Math.abs(words.y + words.height / 2 - handle.y - handle.height / 2) < 1;
+  expect([areOverlapping(words, handle), handle.width > 0, isOnLine]).toEqual([false, true, where === 'on the line']);
 });
 
 test('two people who label one connector at once get both labels', async () => {
