@@ -117,8 +117,14 @@ export class Inserting {
     );
   }
 
+  /** To point at the board leads out of the text. The user then goes on where they wrote. */
   async designLink(): Promise<void> {
-    const picked = await pickDesignLink(this.component.editor);
+    const { component } = this;
+    const writing = component.handOver();
+    const picked = await pickDesignLink(component.editor);
+    if (!component.isOnCanvas) return;
+    component.continueWriting(writing);
+    await component.opened;
     if (picked) this.setLink({ href: picked.href, target: '_self', internal: 'true', design: 'true' }, picked.name);
   }
 

@@ -44,7 +44,7 @@ export class RichView extends TreeSurface {
     const select = this.takeSigns(target);
     this.replace(change, target.doc);
     select(change);
-    if (change.docChanged) view.dispatch(change);
+    if (change.docChanged || change.selectionSet) view.dispatch(change);
   }
 
   /** Only what differs is replaced: the caret stays, and all that the user can take back. */

@@ -242,6 +242,28 @@ test('a section that the AI moves keeps its looks, also where some of its words 
   ]);
 });
 
+test('whoever is to point at a component goes on where they wrote, with its link or without', async () => {
+  const { editor, powerUp, enter } = await open([{ insert: 'See it\n' }]);
+  const { x, y } = powerUp.element.getBoundingClientRect();
+  (await enter()).commands.focus(5);
+  const point = async (how: () => Promise<unknown>) => {
+    const done = powerUp.inserting.designLink();
+    await expect.poll(() => editor.SELECTMODE).toBe(true);
+    await how();
+    await done;
+  };
+  await point(() => userEvent.keyboard('{Escape}'));
+  await userEvent.keyboard('all of ');
+  await point(async () => powerUp.element.dispatchEvent(new MouseEvent('click', { bubbles: true, clientX: x + 5, clientY: y + 5 })));
+  await userEvent.keyboard('and ');
+  powerUp.presence.leave();
+  expect(powerUp.ops.map(({ insert, attributes }) => [insert, attributes?.link !== undefined])).toEqual([
+    ['See all of ', false],
+    ['See all of it', true],
+    [' and it\n', false],
+  ]);
+});
+
 test('what is put in leaves the selected words, and a link takes only these', async () => {
   const { powerUp, enter } = await open([{ insert: 'We begin soon\n' }]);
   const text = await enter();

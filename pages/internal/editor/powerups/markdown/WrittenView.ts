@@ -45,7 +45,7 @@ export class WrittenView extends TreeSurface {
     this.source.follow(change, text);
     this.takeSigns(change)(change);
     this.source.forgetSigns(change.doc);
-    if (change.docChanged) view.dispatch(change);
+    if (change.docChanged || change.selectionSet) view.dispatch(change);
   }
 
   /** A markdown text, in a row of its own. What the user has only typed stays as it is, and so does all in code. */

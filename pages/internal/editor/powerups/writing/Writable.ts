@@ -81,6 +81,8 @@ export abstract class Writable<Document, Table extends DocumentChanges<never>>
   /** What the user wrote in the component that this one has taken the place of. */
   private takenOver: WrittenState | undefined;
   private openings = 0;
+  /** Settles when the editor has come for which the user has last entered. */
+  opened = Promise.resolve();
   private readonly peers = new PeerCarets(this, () => this.caretPlace);
 
   /** The width is always the user's. */
@@ -138,7 +140,7 @@ export abstract class Writable<Document, Table extends DocumentChanges<never>>
 
   override startInteract(): void {
     this.opener = window.event;
-    if (!this.isReadonly) void this.write(press && this.isAt(press) ? press : undefined);
+    if (!this.isReadonly) this.opened = this.write(press && this.isAt(press) ? press : undefined);
   }
 
   /** Begins to write at the end of the text, wherever the component was pressed. */
