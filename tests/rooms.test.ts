@@ -131,6 +131,8 @@ export function writeFromOutside(editor: EditorController, main: QZ_Main): void 
   editor.SCALE = 2;
   // @ts-expect-error
   if (main.editorController) main.editorController.projectObj = null;
+  // @ts-expect-error
+  editor.editManager.editor.page = null;
 }
 
 test('only what runs an editor, or opens one for a test, is given its fields to write', () => {

@@ -22,7 +22,7 @@ export async function openPublicView(
   const features = editor.features.filter(({ isPublic }) => isPublic);
   const loadPictureViewer = () => import('#subjects/picture-viewer/QZ_PictureViewer.ts');
   Object.assign(main, { PUBLIC: true, VIEWER: true, loadPictureViewer });
-  Object.assign(editor, { features: showsPages ? features : features.map((feature) => ({ ...feature, panel: undefined })) });
+  editor.features = showsPages ? features : features.map(({ panel: _, ...feature }) => feature);
   goOnWithMark();
   if (pageId && isAtStart) writeAddress({ page: pageId });
   if (editor.isOnPhone) {

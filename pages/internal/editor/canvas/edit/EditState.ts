@@ -1,7 +1,7 @@
 import type { Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
-import type { WritableEditor } from '../WritableEditor.ts';
+import type { EditorController } from '../EditorController.ts';
 
 /** The state that the topics of the edit manager share. */
 export class EditState {
@@ -13,7 +13,7 @@ export class EditState {
   handingOver: Promise<void> | null = null;
   copyStylesComp: QZ_Component | null = null;
 
-  constructor(readonly editor: WritableEditor) {}
+  constructor(readonly editor: EditorController) {}
 
   /** The open page, while the user may change it. */
   get page(): QZ_Page | null {

@@ -6,6 +6,7 @@ import { isGroup } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';
+import type { WritableEditor } from '../WritableEditor.ts';
 import type { EditManager } from './EditManager.ts';
 
 /** One colour in some kinds, a list of them in others. */
@@ -39,7 +40,8 @@ export const stylingOperations = {
 
   /** For as long as the window is open. */
   copySectionStyle(style: Readonly<Record<string, unknown>>): void {
-    this.editor.sectionStyleClipboard = style;
+    const editor: WritableEditor = this.editor;
+    editor.sectionStyleClipboard = style;
   },
 
   /** Each component takes the styles that its kind has, in the form that its kind has them. */
