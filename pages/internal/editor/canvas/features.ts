@@ -13,8 +13,9 @@ export const featureOperations = {
     return qz_main[name];
   },
 
+  /** Whether this window has the feature of that controller: in a file of this machine some are missing. */
   hasFeature(name: keyof QZ_Main): boolean {
-    return this.features.some(({ controller }) => controller?.name === name);
+    return this.features.some(({ controller, notInFiles }) => controller?.name === name && !(qz_main.FILEMODE && notInFiles));
   },
 
   /** The features that the user can reach in the present mode. */

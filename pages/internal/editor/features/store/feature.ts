@@ -16,7 +16,7 @@ export const store: Feature = {
   menus: {
     project: (editor) => [
       isOffered(editor) && { label: 'Store', run: controller.run((store) => store.openStore()) },
-      isOffered(editor) && { label: 'Add page to store', run: controller.run((store) => store.saveToStore()) },
+      isOffered(editor) && !qz_main.FILEMODE && { label: 'Add page to store', run: controller.run((store) => store.saveToStore()) },
     ],
   },
 };
