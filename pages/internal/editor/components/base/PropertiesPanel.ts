@@ -1,5 +1,6 @@
 import './panels.css';
 import { html, render, type TemplateResult } from 'lit';
+import { cache } from 'lit/directives/cache.js';
 import { icon } from '#common/icons.ts';
 import { panelSection, toggleButton, toolButton } from '#common/widgets/controls.ts';
 import { alignRow } from '#stage/align-row.ts';
@@ -114,7 +115,7 @@ export class PropertiesPanel<C extends QZ_Component = QZ_Component> extends Pane
           ${lead ? html`<div class="qz-section-body">${lead}</div>` : ''}
           ${own.length > 0 ? panelSection('Options', isOpen(editor, this.NAME), own, { id: this.eid }) : ''}
           ${this.sections()}
-          ${this.parts.map((part) => (this.shows(part) ? part.section() : ''))}
+          ${this.parts.map((part) => cache(this.shows(part) ? part.section() : ''))}
         </div>`,
       this.element,
     );
