@@ -2,22 +2,20 @@ import { type ArtworkKind, artworkPacks, searchArtwork } from '#contract/artwork
 import type { AskedRegion, FoundPlace, FoundRegions } from '#contract/maps.ts';
 import { matchArtwork } from '#contract/match-artwork.ts';
 import { encodeValue } from '#contract/remote-call.ts';
-import { inTime } from './base/in-time.ts';
+import { inTime, ofLargePages } from './base/in-time.ts';
+import type { readStoredPage } from './managers/pins/read-stored-page.ts';
 import type { readLetter as parseLetter } from './reading/letter.ts';
 import { openRegions } from './stock/world/Regions.ts';
 import { searchOwnPlaces } from './stock/world/search-places.ts';
 
-// What takes long and needs nothing that the service keeps: `base/Beside.ts` runs it in threads of its own.
-
-/** In milliseconds: the largest pages take a few seconds, on a slow machine. */
-const patience = 10_000;
+// What takes long and needs nothing that the service keeps: `base/Beside.ts` runs it in threads and a process of its own.
 
 /** Reads what others wrote, which may be meant to take for ever. */
 const reading =
   <Given, Result>(load: () => Promise<(given: Given) => Result>) =>
   async (given: Given): Promise<Result> => {
     const read = await load();
-    return inTime(() => read(given), patience);
+    return inTime(() => read(given), ofLargePages);
   };
 
 /** Its parser lets others have their turn, so `inTime` would not notice; the thread has an end. */
@@ -42,6 +40,10 @@ export const pageForVisitors = reading(async () => {
   const { pageForVisitors: show } = await import('./managers/pins/for-visitors.ts');
   return ({ visit, data }: { readonly visit: Parameters<typeof show>[0]; readonly data: string }) => show(visit, data);
 });
+
+/** Compresses it, too, which lets others have their turn. */
+export const storedPageForVisitors = async (page: Parameters<typeof readStoredPage>[0]) =>
+  (await import('./managers/pins/read-stored-page.ts')).readStoredPage(page);
 
 interface Search {
   /** The pack to list. With `searchesAll` it is the text to find in all packs. */

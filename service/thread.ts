@@ -11,7 +11,7 @@ export type Outcome = { readonly done: unknown } | { readonly refused: string; r
 
 const all: Readonly<Record<string, unknown>> = calculations;
 
-/** What each thread of `base/Beside.ts` does. */
+/** What each thread of `base/Beside.ts` does, and its process. */
 export default async function work({ name, given }: Work): Promise<Outcome> {
   try {
     const calculate = all[name] as (given: unknown) => unknown;

@@ -5,8 +5,8 @@ import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import type { Outcome, Work } from '../thread.ts';
 import { asker, askerNetwork } from './asker.ts';
-import { tooTangled } from './in-time.ts';
 import { inTurns } from './one-at-a-time.ts';
+import { ReadingProcess } from './ReadingProcess.ts';
 
 type Calculations = typeof calculations;
 type Name = keyof Calculations;
@@ -19,16 +19,14 @@ export interface Reader {
 /** The calculations of our own libraries; all others read what somebody else wrote. */
 const ofOwn: ReadonlySet<Name> = new Set<Name>(['listArtwork', 'matchShapes', 'findRegions', 'findPlaces', 'openPack']);
 
-/** In milliseconds. What others wrote is given up before, where it is read; this ends a thread that does not even hear that. */
-const longest = 60_000;
-
 /**
- * Runs what takes long beside the thread that answers everybody. Strangers, and texts that others wrote, share one of its threads, so that
- * members find another free.
+ * Runs what takes long beside the thread that answers everybody: our own libraries in threads, and what others wrote in one process, which
+ * may end. What strangers ask for has its turn there, too, so that members find the threads free.
  */
 export class Beside implements Reader {
   readonly #ofOthers = inTurns(1, 500);
   #threads: Promise<Piscina> | undefined;
+  #reading: ReadingProcess | undefined;
 
   constructor(private readonly service: Service) {}
 
@@ -44,16 +42,26 @@ export class Beside implements Reader {
 
   async #calculate(name: Name, given: unknown): Promise<unknown> {
     const { pagesFolder } = this.service;
-    // Threads run what was built, which lies beside the built pages.
+    // They run what was built, which lies beside the built pages.
     if (!pagesFolder) return calculateHere(name, given);
-    this.#threads ??= this.#start(join(pagesFolder, '..', 'node', 'thread.js'));
-    const threads = await this.#threads;
-    const signal = ofOwn.has(name) ? null : AbortSignal.timeout(longest);
-    const outcome: Outcome = await threads.run({ name, given } satisfies Work, { signal }).catch((error) => {
-      throw error.name === 'AbortError' || error.code === 'ERR_WORKER_OUT_OF_MEMORY' ? tooTangled() : error;
-    });
+    const program = join(pagesFolder, '..', 'node', 'thread.js');
+    const outcome = await (ofOwn.has(name) ? this.#inThread(program, { name, given }) : this.#inProcess(program, { name, given }));
     if ('refused' in outcome) throw new Refusal(outcome.refused, outcome.status);
     return outcome.done;
+  }
+
+  async #inThread(program: string, work: Work): Promise<Outcome> {
+    this.#threads ??= this.#start(program);
+    return (await this.#threads).run(work);
+  }
+
+  #inProcess(program: string, work: Work): Promise<Outcome> {
+    if (!this.#reading) {
+      const reading = new ReadingProcess(program);
+      this.service.lifetime.addEventListener('abort', () => reading.end());
+      this.#reading = reading;
+    }
+    return this.#reading.run(work);
   }
 
   async #start(filename: string): Promise<Piscina> {

@@ -3,6 +3,8 @@ import { Refusal } from '../Refusal.ts';
 
 /** An ordinary page takes a few milliseconds. */
 const ordinary = 250;
+/** The largest ones take a few seconds, on a slow machine. */
+export const ofLargePages = 10_000;
 
 /**
  * Runs a regular expression, or other work, with a time limit in milliseconds. What others wrote can make an expression take hours, in which the service

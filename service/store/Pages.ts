@@ -17,6 +17,10 @@ export class Pages {
     return this.#list(project, 'eid = ? AND deleteDate IS NULL', eid)[0] ?? null;
   }
 
+  findWithoutText(project: ProjectRecord, eid: string): PageRecord | null {
+    return this.#listWithoutText(project, 'eid = ? AND deleteDate IS NULL', [], eid)[0] ?? null;
+  }
+
   list(project: ProjectRecord): PageRecord[] {
     return this.#list(project, 'deleteDate IS NULL');
   }
@@ -125,10 +129,10 @@ export class Pages {
   }
 
   /** All but those with the given ids. */
-  #listWithoutText(project: ProjectRecord, condition: string, ids: string[]): PageRecord[] {
+  #listWithoutText(project: ProjectRecord, condition: string, ids: string[], ...values: unknown[]): PageRecord[] {
     const sql = `SELECT eid, name, '' AS data, updateDate, deletedBy, deleteDate FROM pages
       WHERE projectid = ? AND ${condition} AND eid NOT IN (SELECT value FROM json_each(?)) ORDER BY rowid`;
-    return this.database.all<PageRow>(sql, project.id, JSON.stringify(ids)).map((row) => recordOf(project, row));
+    return this.database.all<PageRow>(sql, project.id, ...values, JSON.stringify(ids)).map((row) => recordOf(project, row));
   }
 
   #list(project: ProjectRecord, condition: string, ...values: unknown[]): PageRecord[] {

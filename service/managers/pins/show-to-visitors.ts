@@ -1,4 +1,5 @@
 import { setImmediate as letOthersIn } from 'node:timers/promises';
+import type { OpenPageRecord } from '#contract/records/PageRecord.ts';
 import { Beside } from '../../base/Beside.ts';
 import type { Service } from '../../Service.ts';
 import type { VisitedProject } from '../../store/PublicLinks.ts';
@@ -15,6 +16,24 @@ export async function showToVisitors(
 ): Promise<string> {
   const visit = { enableComments };
   return data.length < short ? pageForVisitors(visit, data) : service.use(Beside).run('pageForVisitors', { visit, data });
+}
+
+/** A saved page as visitors get it. A long one never comes into this thread as a whole, as its text may take all memory. */
+export async function showPageToVisitors(
+  service: Service,
+  project: VisitedProject,
+  eid: string,
+  takesCompressed = false,
+): Promise<OpenPageRecord | null> {
+  const { pages, database } = service;
+  const { id, enableComments } = project;
+  if (pages.sizeOf(project, eid) < short) {
+    const page = pages.find(project, eid);
+    return page && { ...page, data: pageForVisitors(project, page.data) };
+  }
+  const page = pages.findWithoutText(project, eid);
+  const asked = { path: database.path, projectid: id, eid, visit: { enableComments }, takesCompressed };
+  return page && { ...page, ...(await service.use(Beside).run('storedPageForVisitors', asked)) };
 }
 
 /** Of many, as in an export. Others have their turn in between. */

@@ -37,14 +37,14 @@ export default {
             ...(eid && { page: await openPage(caller, project, eid, takesPatches, open) }),
           };
         },
-        async (service, project, { pageId }, cookies) => {
+        async (service, project, { pageId, takesCompressed }, cookies) => {
           const opened = service.projects.open(project);
           const eid = pageWith(opened, pageId);
           return {
             ...opened,
             frameKey: service.use(FrameKeys).give(project.id, undefined, cookies),
             takesPictures: true,
-            ...(eid && { page: await readPageForVisitors(service, project, eid) }),
+            ...(eid && { page: await readPageForVisitors(service, project, eid, takesCompressed) }),
           };
         },
       ),

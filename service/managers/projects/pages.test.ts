@@ -172,3 +172,24 @@ test('two who open the workflow first make one set of boards, and a page is on o
   const boards = await workflow.listBoards(ada, id, '', false);
   expect(boards?.map((board) => `${board.id}: ${board.workflowItemList.map((item) => item.id)}`)).toEqual(['aOpen: y,z', 'aDone: x']);
 });
+
+test('visitors get a long page without the comments of the team, compressed for a window that takes it so', async () => {
+  const id = await newProject();
+  const link = { slug: id, urlview: 'page', key: '', enableExport: true, enableComments: false, enableDocs: true } as const;
+  await projects.savePublicLink(ada, id, link);
+  const visitor = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
+  const nobody = {} as typeof ada;
+  const save = (text: string) => {
+    const data = `<component type="QZ_CommentComp">Never pays</component><component type="QZ_PostIt">${text}</component>`;
+    return projects.savePage(ada, { eid: 'a', name: 'A', projectid: id, data });
+  };
+  await save('é'.repeat(2 ** 21));
+  const shown = `<component type="QZ_PostIt">${'é'.repeat(2 ** 21)}</component>`;
+  const packed = await visitor.getPageData(nobody, id, '', 'a', true, null, true);
+  expect(packed).toMatchObject({ eid: 'a', name: 'A', data: '' });
+  expect(String(gunzipSync(Buffer.from(packed?.compressedData ?? '', 'base64'))) === shown).toBe(true);
+  expect((await visitor.getProjectInfoData('', id, 'a')).page?.data === shown).toBe(true);
+  await save('e'.repeat(2 ** 24));
+  await expect(visitor.getPageData(nobody, id, '', 'a', true, null)).rejects.toThrow('too large to be shown to visitors');
+  expect((await visitor.getProjectInfoData('', id, 'a', true)).page?.compressedData).toBeTruthy();
+});

@@ -14,7 +14,7 @@ import { projectFolder } from '../../store/Files.ts';
 import type { VisitedProject } from '../../store/PublicLinks.ts';
 import { Revisions } from '../../store/Revisions.ts';
 import { Trash } from '../../store/Trash.ts';
-import { showToVisitors } from '../pins/show-to-visitors.ts';
+import { showPageToVisitors } from '../pins/show-to-visitors.ts';
 import { checkPage } from '../sharing/site-map.ts';
 import { VoteGuard } from '../votes/VoteGuard.ts';
 import { toSend, withText } from './with-text.ts';
@@ -31,7 +31,7 @@ export default {
           openPage(caller, project, eid, takesPatches || revisionId !== null, () =>
             toSend(caller, readPageToOpen(caller, project, eid, revisionId), takesCompressed),
           ),
-        (service, project, { eid }) => readPageForVisitors(service, project, eid),
+        (service, project, { eid, takesCompressed }) => readPageForVisitors(service, project, eid, takesCompressed),
       ),
       savePage: countingGrowth(
         inProject('Editor', (caller, before, { page }) => {
@@ -143,11 +143,13 @@ export function readPageToOpen(
   return { ...record, ...text, updateDate: new Date(createDate), unsaved: { ...unsaved, edits: [] } };
 }
 
-export const readPageForVisitors = (service: Service, project: VisitedProject, eid: string): Promise<OpenPageRecord | null> =>
-  readInTurn(service, project, eid, askerNetwork(), async () => {
-    const page = service.pages.find(project, eid);
-    return page && { ...page, data: await showToVisitors(service, project, page.data) };
-  });
+export const readPageForVisitors = (
+  service: Service,
+  project: VisitedProject,
+  eid: string,
+  takesCompressed?: boolean,
+): Promise<OpenPageRecord | null> =>
+  readInTurn(service, project, eid, askerNetwork(), () => showPageToVisitors(service, project, eid, takesCompressed));
 
 /** In bytes: of longer pages few are read at once, and of the longest one, as each takes several times its size until it is on its way. */
 const [long, longest] = [2 ** 22, 2 ** 26] as const;

@@ -37,7 +37,7 @@ function visit(): { readonly view: PublicView; readonly project: Promise<OpenPro
   const view = readPublicPage<PublicView>();
   if (!view) return undefined;
   const page = addressPart('page') ?? new URLSearchParams(location.search).get('pageid') ?? '';
-  const project = QZ_ProjectManager.getProjectInfoData(view.company, view.id, page);
+  const project = QZ_ProjectManager.getProjectInfoData(view.company, view.id, page, true);
   project.catch(() => {});
   return { view, project };
 }
