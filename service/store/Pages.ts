@@ -52,6 +52,12 @@ export class Pages {
     return this.database.get<{ size: number }>(sql, id, eid)?.size ?? 0;
   }
 
+  /** In bytes: the texts of all pages but those in the trash. */
+  sizeOfShown({ id }: ProjectRecord): number {
+    const sql = 'SELECT coalesce(sum(octet_length(data)), 0) AS size FROM pages WHERE projectid = ? AND deleteDate IS NULL';
+    return this.database.get<{ size: number }>(sql, id)?.size ?? 0;
+  }
+
   /** A page that comes back from the trash by undo is saved like any other. */
   save(project: ProjectRecord, { eid, name, data }: NewPage, username: string | null = null): Date {
     const now = Date.now();

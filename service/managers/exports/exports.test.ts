@@ -1,7 +1,7 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { strFromU8, unzipSync } from 'fflate';
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { QZ_ExportManager } from '#contract/managers/QZ_ExportManager.ts';
 import type { QZ_PackManager } from '#contract/managers/QZ_PackManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
@@ -58,6 +58,10 @@ test('a project file has the recordings of the comments on its pages, which a li
   const link = { slug: 'said-here', urlview: 'page', key: '', enableExport: true, enableComments: false, enableDocs: true } as const;
   await projects.savePublicLink(ada, id, link);
   expect(await recordingsFor()).toEqual([]);
+  const size = vi.spyOn(service.inside.pages, 'sizeOfShown').mockReturnValue(2 ** 40);
+  onTestFinished(() => size.mockRestore());
+  await expect(recordingsFor()).rejects.toThrow('This project is too large to be exported by visitors.');
+  expect(await recordingsFor(ada)).toHaveLength(1);
 });
 
 test('a Reviewer copies the project or takes its pages, reads revisions and the activity only once the owner allows it', async () => {

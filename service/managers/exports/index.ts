@@ -1,4 +1,5 @@
 import { rmSync } from 'node:fs';
+import { getHeapStatistics } from 'node:v8';
 import { z } from 'zod';
 import { exportKey, QZ_ExportManager } from '#contract/managers/QZ_ExportManager.ts';
 import { QZ_PackManager } from '#contract/managers/QZ_PackManager.ts';
@@ -110,9 +111,13 @@ function keep(service: Service, key: string, source: string, file: Omit<Received
 
 const forVisitors = inTurns(1, 1000);
 
+/** In bytes: an archive takes several times as much memory as the texts in it, and would end the service. */
+const mostForVisitors = getHeapStatistics().heap_size_limit / 8;
+
 /** A visitor needs no account, so however many ask, the disk holds one archive of the project as it is now. */
 async function giveVisitor(service: Service, project: VisitedProject, key: string): Promise<string> {
   if (find(service, key)) return 'fail';
+  if (service.pages.sizeOfShown(project) > mostForVisitors) throw new Refusal('This project is too large to be exported by visitors.');
   const entries = await collectProject(service, project, project);
   const digest = digestOf(entries);
   const sql = 'SELECT key FROM exports WHERE source = ? AND isPublic AND digest = ?';
