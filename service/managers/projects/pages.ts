@@ -1,3 +1,4 @@
+import { setImmediate as letOthersIn } from 'node:timers/promises';
 import { type NewPage, QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { largestPage, type OpenPageRecord } from '#contract/records/PageRecord.ts';
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
@@ -165,7 +166,13 @@ export function readInTurn<Page>(
 ): Promise<Page> {
   const size = pages.sizeOf(project, eid) + edits.unsavedSize(project.id, eid);
   if (size < long) return read();
-  return size < longest ? inFewTurns(read, asker) : inOneTurn(read, asker);
+  if (size < longest) return inFewTurns(read, asker);
+  return inOneTurn(async () => {
+    const page = await read();
+    // Only then its text is free, and the memory may not hold a second one.
+    await letOthersIn();
+    return page;
+  }, asker);
 }
 
 /** Deletes pages with their pictures, attachments and pins; triggers remove what other tables hold of them. */
