@@ -18,7 +18,7 @@ const reading =
     return inTime(() => read(given), ofLargePages);
   };
 
-/** Its parser lets others have their turn, so `inTime` would not notice; the thread has an end. */
+/** Its parser lets others have their turn, so `inTime` would not notice; the process has an end. */
 export const readLetter = async (letter: Parameters<typeof parseLetter>[0]) => (await import('./reading/letter.ts')).readLetter(letter);
 export const readPage = reading(async () => (await import('./reading/web-page.ts')).readPage);
 export const readSheet = reading(async () => (await import('./reading/web-page.ts')).readSheet);

@@ -55,10 +55,13 @@ export class Beside implements Reader {
     return (await this.#threads).run(work);
   }
 
-  #inProcess(program: string, work: Work): Promise<Outcome> {
+  async #inProcess(program: string, work: Work): Promise<Outcome> {
+    const { lifetime } = this.service;
+    // What still waits would start a process that nobody ends.
+    lifetime.throwIfAborted();
     if (!this.#reading) {
       const reading = new ReadingProcess(program);
-      this.service.lifetime.addEventListener('abort', () => reading.end());
+      lifetime.addEventListener('abort', () => reading.end());
       this.#reading = reading;
     }
     return this.#reading.run(work);

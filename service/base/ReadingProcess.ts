@@ -10,6 +10,9 @@ const [longest, idle] = [60_000, 600_000];
 /** In megabytes, of its heap. */
 const mostMemory = 512;
 
+/** An error may hold what cannot be sent, so its texts are. */
+type Answer = Outcome | { readonly failed: { readonly message: string; readonly stack: string } };
+
 /**
  * A process that reads what others wrote, one text at a time, and ends when that takes too much. A thread would end the whole program with
  * it: a limit of its memory does not hold for a single large text or list.
@@ -23,18 +26,27 @@ export class ReadingProcess {
 
   async run(work: Work): Promise<Outcome> {
     clearTimeout(this.#ending);
+    const isNew = !this.#child;
     this.#child ??= this.#start();
     const child = this.#child;
+    const answer = await this.#ask(child, work);
+    // One that was there before may have ended by what an earlier work has left, or for want of memory elsewhere. A new one tells.
+    if (!answer && !isNew && !child.killed) return this.run(work);
+    if (!answer) throw tooTangled();
+    if ('failed' in answer) throw Object.assign(new Error(), answer.failed);
+    return answer;
+  }
+
+  /** Nothing when the process ends before it answers. */
+  async #ask(child: ChildProcess, work: Work): Promise<Answer | undefined> {
     const answered = new AbortController();
     const { signal } = answered;
     const tooLong = setTimeout(() => child.kill('SIGKILL'), longest);
     try {
-      const ended = once(child, 'exit', { signal }).then((): never => {
-        throw tooTangled();
-      });
-      child.send(work);
-      const [answer] = (await Promise.race([once(child, 'message', { signal }), ended])) as [Outcome | { readonly failed: unknown }];
-      if ('failed' in answer) throw answer.failed;
+      // A process that cannot be sent anything any more is about to end.
+      child.send(work, () => {});
+      const ended = once(child, 'exit', { signal }).then(() => []);
+      const [answer] = await Promise.race([once(child, 'message', { signal }), ended]);
       return answer;
     } finally {
       clearTimeout(tooLong);
@@ -64,10 +76,12 @@ import { writeFileSync } from 'node:fs';
 try { writeFileSync('/proc/self/oom_score_adj', '1000'); } catch {}
 process.on('disconnect', () => process.kill(process.pid, 'SIGKILL'));
 const loading = import(process.argv[1]);
+// Whoever sends a work hears of it.
+loading.catch(() => {});
 process.on('message', async (work) => {
   try {
     process.send(await (await loading).default(work));
   } catch (error) {
-    process.send({ failed: error });
+    process.send({ failed: { message: String(error?.message ?? error), stack: String(error?.stack ?? error) } });
   }
 });`;
