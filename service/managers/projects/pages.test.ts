@@ -6,6 +6,8 @@ import type { QZ_WorkflowItemManager, QZ_WorkflowManager } from '#contract/manag
 import { largestPage } from '#contract/records/PageRecord.ts';
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { startTestService } from '../../startTestService.ts';
+import { PublicLinks, type VisitedProject } from '../../store/PublicLinks.ts';
+import { showPageToVisitors } from '../pins/show-to-visitors.ts';
 import { readInTurn } from './pages.ts';
 
 const service = await startTestService();
@@ -192,4 +194,19 @@ test('visitors get a long page without the comments of the team, compressed for 
   await save('e'.repeat(2 ** 24));
   await expect(visitor.getPageData(nobody, id, '', 'a', true, null)).rejects.toThrow('too large to be shown to visitors');
   expect((await visitor.getProjectInfoData('', id, 'a', true)).page?.compressedData).toBeTruthy();
+});
+
+test('a long page that is deleted, or whose link is closed, before its turn comes reaches no visitor', async () => {
+  const id = await newProject();
+  const { inside } = service;
+  const links = inside.use(PublicLinks);
+  links.publish('projects', id, true, null);
+  const visited = links.findById(id) as VisitedProject;
+  for (const eid of ['a', 'b']) await projects.savePage(ada, { eid, name: eid, projectid: id, data: 'e'.repeat(2 ** 21) });
+  const deleted = showPageToVisitors(inside, visited, 'a', true);
+  inside.pages.delete(visited, 'a', ada.username);
+  expect(await deleted).toBeNull();
+  const closed = showPageToVisitors(inside, visited, 'b', true);
+  links.publish('projects', id, false, null);
+  await expect(closed).rejects.toThrow('The link to this page has changed.');
 });
