@@ -24,7 +24,8 @@ beforeAll(async () => {
     plugins: [drawingData()],
     publicDir: 'pages/public',
     cacheDir: join(root, '.cache/gallery'),
-    optimizeDeps: { entries: ['tests/gallery/gallery.ts', 'tests/gallery/sections/*.ts'] },
+    // A package that is new since the last run would be found while a page loads, which then waits for modules that are no more.
+    optimizeDeps: { entries: ['tests/gallery/gallery.ts', 'tests/gallery/sections/*.ts'], force: true },
     server: { host: '127.0.0.1', port: 0, hmr: false, watch: null },
     logLevel: 'error',
   });
