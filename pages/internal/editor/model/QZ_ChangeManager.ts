@@ -141,7 +141,7 @@ function recordingPage(): QZ_Page | null {
 function replayLast(from: 'undo' | 'redo', to: 'undo' | 'redo'): QZ_UndoDAO | null | undefined {
   const editor = services().editorController;
   const page = openPage();
-  if (!page || editor?.pageloaded === false || editor?.compMode || editor?.VIEWER || editor?.SPECMODE) return undefined;
+  if (!page || editor?.pageloaded === false || editor?.compMode || editor?.VIEWER || editor?.PLAYMODE || editor?.SPECMODE) return undefined;
   // An entry whose components a co-editor has deleted meanwhile changes nothing, so the one before it is taken too.
   for (let entry = page[from].pop(); entry; entry = page[from].pop()) {
     if (replay(entry, from, page[to])) return entry;

@@ -89,8 +89,6 @@ export class QZ_Page {
   unread = nothingUnread();
   private readonly byEid = new Map<string, QZ_Component>();
   private readonly byCid = new Map<string, QZ_Component>();
-  /** The comments and reactions that it had when it was unloaded. */
-  private leftMarks: ReadonlySet<string> = new Set();
   /** The `element`, once somebody has asked for that. */
   layer: HTMLElement | null = null;
   /** What has no place in the layer yet. */
@@ -136,11 +134,6 @@ export class QZ_Page {
 
   getComponentByCID(cid: string): QZ_Component | null {
     return this.byCid.get(cid) ?? null;
-  }
-
-  /** Whether a comment or reaction stands here, as far as this window knows: also while the page waits to be fetched again. */
-  holdsMark(cid: string): boolean {
-    return this.byCid.has(cid) || (!this.loaded && this.leftMarks.has(cid));
   }
 
   addComponent(component: QZ_Component): void {
@@ -246,8 +239,6 @@ export class QZ_Page {
 
   /** Back to the unloaded state: the page will be fetched again when it is next shown. */
   remove(): void {
-    // A page that is unloaded twice has not been seen in between.
-    if (this.loaded) this.leftMarks = new Set(this.childComponents.data.flatMap(({ tip, cid }) => (tip ? cid : [])));
     this.loaded = false;
     this.changed = false;
     this.changes++;

@@ -8,7 +8,6 @@ import { canvasAtHand } from '../testing/canvas-at-hand.ts';
 import { QZ_ChangeManager } from './QZ_ChangeManager.ts';
 import type { QZ_Component } from './QZ_Component.ts';
 import type { QZ_Group } from './QZ_Group.ts';
-import { QZ_PagePool } from './QZ_PagePool.ts';
 
 async function open() {
   await screen.viewport(1500, 900);
@@ -86,20 +85,6 @@ test('a thread that is cut stays the same one, and comes with one paste: the fir
   edit.cutComponent();
   for (const _ of 'ab') await edit.pasteComponent();
   expect(shown().slice(3)).toEqual(['QZ_ReactionComp', 'QZ_ReactionComp']);
-});
-
-test('a thread that was cut comes to no second page while the first waits to be fetched again', async () => {
-  const { editor, page, put } = await open();
-  const [note, comment] = [await put('QZ_Note2', 100, 100, 200, 200), await put('QZ_CommentComp', 250, 70, 40, 40)];
-  const next = Object.assign(QZ_PagePool.addNewPage(), { loaded: true });
-  editor.selectItems([note]);
-  editor.editManager.cutComponent();
-  await editor.editManager.pasteComponent();
-  expect(page.getComponentByCID(comment.cid)).not.toBeNull();
-  await editor.viewPage(next);
-  page.remove();
-  await editor.editManager.pasteComponent();
-  expect(next.childComponents.data.map(({ NAME }) => NAME)).toEqual(['QZ_Note2']);
 });
 
 test('a comment joins no group, and follows its note there', async () => {

@@ -95,7 +95,7 @@ export class Copy {
     const all = this.createComponents();
     if (!this.isCut) return { components: all, moved: new Set() };
     const pages = [page, ...QZ_PagePool.getPages().data];
-    const isTaken = ({ cid }: QZ_Component) => pages.some((each) => each.holdsMark(cid));
+    const isTaken = ({ cid }: QZ_Component) => pages.some((each) => each.getComponentByCID(cid));
     const moved = new Set(all.filter((component) => component.tip && !isTaken(component)));
     const isCutAlone = all.every(({ tip }) => tip);
     return { components: isCutAlone ? all : all.filter((component) => !component.tip || moved.has(component)), moved };

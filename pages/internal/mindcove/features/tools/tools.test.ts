@@ -232,10 +232,6 @@ test('in play mode, too, the note tool places a note where the board is pressed,
   await userEvent.click(holder, { position: { x: 300, y: 200 } });
   await expect.poll(kinds).toHaveLength(2);
   expect([editor.selectedItems, editor.PLAYMODE, editor.compMode]).toEqual([[], true, null]);
-  await userEvent.keyboard('{Control>}z{/Control}');
-  expect([kinds()?.length, editor.selectedItems, editor.PLAYMODE]).toEqual([1, [], true]);
-  await userEvent.keyboard('{Control>}y{/Control}');
-  expect([kinds()?.length, editor.selectedItems]).toEqual([2, []]);
   for (const isPicked of [false, true]) {
     await takeTool();
     if (isPicked) {
