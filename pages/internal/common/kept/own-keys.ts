@@ -1,5 +1,5 @@
 import type { QZ_User } from '../records/QZ_User.ts';
-import { readStored, readStoredText, removeStored, storedKeys, writeStored, writeStoredText } from '../utils/storage.ts';
+import { parseStored, readStored, readStoredText, removeStored, storedKeys, writeStored, writeStoredText } from '../utils/storage.ts';
 
 type Account = Pick<QZ_User, 'accountId' | 'username' | 'createDate'>;
 
@@ -26,17 +26,23 @@ export function ownsAddress({ accountId, username, createDate }: Account): boole
   return Number(createDate) < Number(readStored(sinceKey));
 }
 
-/** What is stored under the address of the user goes over to their account, so that it stays theirs when that changes. */
+/**
+ * What is stored under the address of the user goes over to their account, so that it stays theirs when that changes. It is newer than what
+ * the account has: whatever was there before went over with an earlier start, and a window from before an update has written since.
+ */
 export function takeOverKeys(user: Account): void {
   if (!ownsAddress(user)) return;
   for (const key of storedKeys()) {
     const former = formerKey(key, user.username);
-    const own = former && keyOf(user, former.kind, former.name);
-    if (!own || readStoredText(own)) continue;
-    const text = readStoredText(key);
-    writeStoredText(own, text);
-    // A storage that is full has not taken it.
-    if (readStoredText(own) === text) removeStored(key);
+    if (!former) continue;
+    const [own, text] = [keyOf(user, former.kind, former.name), readStoredText(key)];
+    const before = readStoredText(own);
+    const joined = joinTexts(before, text);
+    // A storage that is nearly full holds it only once.
+    removeStored(key);
+    writeStoredText(own, joined);
+    if (readStoredText(own) !== joined) writeStoredText(key, text);
+    else if (former.kind === 'qzDraft') keepReplaced(parseStored(before), parseStored(text));
   }
   const [before, own] = [`${user.username} `, `${accountOf(user)} `];
   for (const key of sharedKeys) {
@@ -44,6 +50,21 @@ export function takeOverKeys(user: Account): void {
     if (!entries.some(([name]) => name.startsWith(before))) continue;
     writeStored(key, Object.fromEntries(entries.map(([name, value]) => [name.replace(before, own), value])));
   }
+}
+
+/** Of two lists, as of begun comments, no entry is lost; of all else the newer one stays. */
+function joinTexts(older: string, newer: string): string {
+  const [before, since] = [parseStored<unknown>(older), parseStored<unknown>(newer)];
+  if (!Array.isArray(before) || !Array.isArray(since)) return newer;
+  const idOf = (entry: unknown) => (Array.isArray(entry) ? entry[0] : Object(entry).cid);
+  const known = new Set(since.map(idOf));
+  return JSON.stringify([...before.filter((entry) => !known.has(idOf(entry))), ...since]);
+}
+
+/** A message that another one has replaced is offered, unless that goes on with it. */
+function keepReplaced(before: unknown, since: unknown): void {
+  if (typeof before !== 'string' || String(since).includes(before)) return;
+  void import('./drawer.ts').then(({ keep }) => keep({ name: 'Message', words: before, isHomeless: true })).catch(reportError);
 }
 
 function formerKey(key: string, username: string): { kind: string; name: string } | undefined {

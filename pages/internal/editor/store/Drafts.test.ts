@@ -99,3 +99,30 @@ test('what was kept under the address of a user goes with their account, and who
   await after?.forget('a');
   after?.release();
 });
+
+test('what a window from before an update goes on writing under the address is found, and nothing is lost for it', async () => {
+  const signIn = (accountId: string) => QZ_UserSession.setUser({ username: 'eve@example.com', accountId, createDate: new Date(0) });
+  onTestFinished(() => QZ_UserSession.setUser({ username: '', accountId: '' }));
+  localStorage.clear();
+  const board = crypto.randomUUID();
+  const write = async (accountId: string, { name, message, pins }: { name: string; message: string; pins: string[] }) => {
+    signIn(accountId);
+    const drafts = await openDrafts(board);
+    await drafts?.keep({ eid: 'a', name, data: `<${name}/>`, edits: [{ writer: name, number: 1 }], saved: '' } as never);
+    drafts?.release();
+    localStorage.setItem(draftKey('qzDraft', 'chat'), JSON.stringify(message));
+    localStorage.setItem(QZ_UserSession.ownKey('qzBegunPins', board), JSON.stringify(pins.map((cid) => ({ cid }))));
+  };
+  await write('', { name: 'first', message: 'Shall', pins: ['one'] });
+  await write('eve', { name: 'new', message: 'Shall we meet on Monday?', pins: ['one', 'two'] });
+  await write('', { name: 'old', message: 'The figures are wrong.', pins: ['three'] });
+  signIn('eve');
+  const drafts = await openDrafts(board);
+  expect(drafts?.left.get('a')).toMatchObject({ data: '<old/>', edits: [{ writer: 'new' }, { writer: 'old' }] });
+  await drafts?.forget('a');
+  drafts?.release();
+  expect(readStored(draftKey('qzDraft', 'chat'))).toBe('The figures are wrong.');
+  expect(readStored(QZ_UserSession.ownKey('qzBegunPins', board))).toEqual([{ cid: 'one' }, { cid: 'two' }, { cid: 'three' }]);
+  await expect.poll(async () => (await keptHere()).map(({ words }) => words)).toEqual(['Shall we meet on Monday?']);
+  for (const { id } of await keptHere()) await letGo(id);
+});

@@ -115,8 +115,9 @@ export class Drafts {
  */
 export async function openDrafts(projectId: string, waits = false): Promise<Drafts | null> {
   const name = draftFolderOf(projectId);
-  // Asked for at once: each answer takes its time while the page loads.
-  const folder = draftFolders().then((folders) => folders.getDirectoryHandle(name, { create: true }));
+  // What a window from before an update has left comes there only while nobody has the lock.
+  const folders = await draftFolders();
+  const folder = folders.getDirectoryHandle(name, { create: true });
   folder.catch(() => {});
   const release = await hold(draftLock(name), waits);
   return release && Drafts.in(await folder, release);

@@ -1,6 +1,6 @@
 import { ownsAddress } from '#common/kept/own-keys.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
-import { readStored, writeStored } from '#common/utils/storage.ts';
+import { parseStored } from '#common/utils/storage.ts';
 
 /** The folder in which editors store unsaved pages, with a folder in it for each user and project. */
 export async function draftFolders(): Promise<FileSystemDirectoryHandle> {
@@ -10,7 +10,7 @@ export async function draftFolders(): Promise<FileSystemDirectoryHandle> {
 }
 
 /** The name of the folder for a project of the user. */
-export const draftFolderOf = (projectId: string): string => nameOf(QZ_UserSession.getAccount(), projectId);
+export const draftFolderOf = (projectId: string): string => encodeURIComponent(`${QZ_UserSession.getAccount()} ${projectId}`);
 
 /** The name of the lock that the window has which writes there. */
 export const draftLock = (folder: string): string => `drafts of ${folder}`;
@@ -22,26 +22,22 @@ export async function hasAnyDrafts(): Promise<boolean> {
   return false;
 }
 
-const nameOf = (user: string, projectId: string) => encodeURIComponent(`${user} ${projectId}`);
-
-/** What lies there under the address of the user goes over to their account, once. */
+/** What lies there under the address of the user goes over to their account. A window from before an update goes on writing there. */
 async function takeOverFolders(folders: FileSystemDirectoryHandle): Promise<void> {
-  const [user, doneKey] = [QZ_UserSession.getUser(), QZ_UserSession.ownKey('qzDraftsTakenOver')];
-  if (!ownsAddress(user) || readStored(doneKey)) return;
-  // Several windows begin at once.
-  await navigator.locks.request('take over drafts', async () => {
-    if (readStored(doneKey)) return;
-    let isAllFree = true;
-    for (const { name } of await filesIn(folders)) {
-      const [address, projectId = ''] = decodeURIComponent(name).split(' ');
-      if (address !== user.username) continue;
-      await navigator.locks.request(draftLock(name), { ifAvailable: true }, async (lock) => {
-        if (lock) await moveFolder(folders, name, draftFolderOf(projectId));
-        else isAllFree = false;
-      });
-    }
-    if (isAllFree) writeStored(doneKey, true);
-  });
+  const user = QZ_UserSession.getUser();
+  if (!ownsAddress(user)) return;
+  const start = encodeURIComponent(`${user.username} `);
+  const former = (await filesIn(folders)).filter(({ name }) => name.startsWith(start));
+  for (const { name } of former) {
+    const own = draftFolderOf(decodeURIComponent(name.slice(start.length)));
+    // Whoever writes in either has its lock. Several windows begin at once.
+    await whileFree([name, own], () => moveFolder(folders, name, own));
+  }
+}
+
+async function whileFree([name, ...others]: readonly string[], work: () => Promise<void>): Promise<void> {
+  if (name === undefined) return work();
+  await navigator.locks.request(draftLock(name), { ifAvailable: true }, async (lock) => lock && whileFree(others, work));
 }
 
 /** All at once, as what is in the folder changes meanwhile. */
@@ -52,14 +48,34 @@ async function filesIn(folder: FileSystemDirectoryHandle): Promise<FileSystemHan
 }
 
 async function moveFolder(folders: FileSystemDirectoryHandle, from: string, to: string): Promise<void> {
-  const [former, own] = [await folders.getDirectoryHandle(from), await folders.getDirectoryHandle(to, { create: true })];
+  // Another window may have moved it meanwhile.
+  const former = await folders.getDirectoryHandle(from).catch(() => null);
+  if (!former) return;
+  const own = await folders.getDirectoryHandle(to, { create: true });
   for (const file of await filesIn(former)) {
-    // An editor that has written there since knows more.
-    const isThere = async () => (await (await own.getFileHandle(file.name)).getFile()).size > 0;
-    if (!(file instanceof FileSystemFileHandle) || (await isThere().catch(() => false))) continue;
+    if (!(file instanceof FileSystemFileHandle)) continue;
+    const there = await own.getFileHandle(file.name).then(
+      (handle) => handle.getFile(),
+      () => undefined,
+    );
+    const content = await joinDrafts(there, await file.getFile());
     const copy = await (await own.getFileHandle(file.name, { create: true })).createWritable();
-    await copy.write(await file.getFile());
+    await copy.write(content);
     await copy.close();
   }
   await folders.removeEntry(from, { recursive: true });
+}
+
+/** Of two drafts of a page the newer text stays, with the edits of both: each is signed by its window, and merges when it is sent. */
+async function joinDrafts(one: File | undefined, other: File): Promise<Blob | string> {
+  if (!one?.size) return other;
+  const [older, newer] = [one, other].toSorted((a, b) => a.lastModified - b.lastModified) as [File, File];
+  const [before, since] = [parseStored<Draft>(await older.text()), parseStored<Draft>(await newer.text())];
+  if (!since) return older;
+  if (!before?.edits?.length) return newer;
+  return JSON.stringify({ ...since, edits: [...before.edits, ...(since.edits ?? [])] });
+}
+
+interface Draft {
+  readonly edits?: readonly unknown[];
 }
