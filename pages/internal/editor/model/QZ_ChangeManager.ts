@@ -6,6 +6,7 @@ import type { QZ_Page } from './QZ_Page.ts';
 import { openPage, services, withPageOpen } from './services.ts';
 import { shareStep } from './sharing/share-step.ts';
 import { followEdit, followReplay, keepGroupEnds, restackAfter } from './undo/follow-edit.ts';
+import { isBehind } from './undo/front.ts';
 import { hasLeftInUse } from './undo/in-use.ts';
 import { QZ_MetaUndo } from './undo/QZ_MetaUndo.ts';
 import { QZ_PropUndo } from './undo/QZ_PropUndo.ts';
@@ -60,7 +61,7 @@ export const QZ_ChangeManager = {
     push(page.undo, entry);
   },
 
-  /** The replayed entry, null when there is none, nothing while undoing is blocked. */
+  /** The replayed entry, null when there is none, nothing while undoing is blocked. What is open in front of the page keeps it to itself. */
   execUndo: (): QZ_UndoDAO | null | undefined => replayLast('undo', 'redo'),
   execRedo: (): QZ_UndoDAO | null | undefined => replayLast('redo', 'undo'),
 
@@ -141,9 +142,13 @@ function recordingPage(): QZ_Page | null {
 function replayLast(from: 'undo' | 'redo', to: 'undo' | 'redo'): QZ_UndoDAO | null | undefined {
   const editor = services().editorController;
   const page = openPage();
-  if (!page || editor?.pageloaded === false || editor?.compMode || editor?.VIEWER || editor?.PLAYMODE || editor?.SPECMODE) return undefined;
+  if (!page || editor?.pageloaded === false || editor?.compMode || editor?.VIEWER || editor?.SPECMODE) return undefined;
+  const next = () => {
+    const entry = page[from].at(-1);
+    return entry && !isBehind(entry) ? page[from].pop() : undefined;
+  };
   // An entry whose components a co-editor has deleted meanwhile changes nothing, so the one before it is taken too.
-  for (let entry = page[from].pop(); entry; entry = page[from].pop()) {
+  for (let entry = next(); entry; entry = next()) {
     if (replay(entry, from, page[to])) return entry;
     if (hasLeftInUse()) break;
     if (!isOvertaken(entry)) continue;

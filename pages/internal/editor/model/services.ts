@@ -10,7 +10,6 @@ interface EditorServices {
   /** False while its content is on its way. */
   readonly pageloaded?: boolean;
   readonly VIEWER?: boolean;
-  readonly PLAYMODE?: boolean;
   readonly SPECMODE?: boolean;
   readonly UPDATESYMBOLMODE?: boolean;
   /** A component waits to be drawn on the page. */

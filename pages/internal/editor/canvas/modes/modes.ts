@@ -1,6 +1,7 @@
 import type { FeatureMode } from '../../features/Feature.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { renderSoon } from '../../model/render-queue.ts';
+import { openInFront } from '../../model/undo/front.ts';
 import type { EditorController } from '../EditorController.ts';
 import type { WritableEditor } from '../WritableEditor.ts';
 
@@ -71,6 +72,7 @@ export const modeOperations = {
     const { scrollLeft: left, scrollTop: top } = this.canvas.holder;
     this.editedView = { page, scale, left, top, panel: this.currentNavBarEditorShown };
     this.mode = 'play';
+    openInFront(() => this.PLAYMODE);
     if (this.sidebarShow && !keepsPanel) this.openNavBarContent('');
     this.tellView();
     this.fitted = null;

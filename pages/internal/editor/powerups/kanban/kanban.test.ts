@@ -275,6 +275,26 @@ test('the dialog writes only what was changed, shows what arrives, and steps to 
   expect(findCard(kanban.document as KanbanBoard, 'b')).toBeUndefined();
 });
 
+test('in an open card, Ctrl+Z takes back what was done there, and nothing behind it', async () => {
+  const { editor, kanban, inside, titles } = await open();
+  kanban.openEditor();
+  kanban.change('movecard', { id: 'a', listId: kanban.document?.columns[1]?.id ?? '', before: [] });
+  const moved = titles();
+  await inside.getByRole('article', { name: 'Card a' }).click();
+  const dialog = page.getByRole('dialog', { name: 'Card' });
+  await dialog.getByRole('button', { name: 'Priority' }).click();
+  await page.getByText('High').click();
+  const priority = () => findCard(kanban.document as KanbanBoard, 'a')?.card.priority;
+  await expect.poll(priority).toBe('high');
+  dialog.getByRole('button', { name: 'Next card' }).element().focus();
+  await userEvent.keyboard('{Control>}zz{/Control}');
+  expect([priority(), titles()]).toEqual([undefined, moved]);
+  await userEvent.keyboard('{Escape}');
+  await expect.element(dialog).not.toBeInTheDocument();
+  await userEvent.keyboard('{Control>}z{/Control}');
+  await expect.poll(() => [titles()?.[0]?.includes('Card a'), editor.page?.undo.length]).toEqual([true, 0]);
+});
+
 /** Presses Enter in the same moment, before anything is drawn. */
 const pressEnter = () => focusedElement()?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true }));
 

@@ -6,6 +6,7 @@ import { type Dialog, type DialogOptions, openDialog } from '#common/widgets/dia
 import { closeWithThing } from '#common/widgets/lost-words.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { type Follower, followers, type Redrawable } from '#editor/model/render-queue.ts';
+import { openInFront } from '#editor/model/undo/front.ts';
 
 /** A dialog on one item of a power-up. It is drawn again whenever the document changes, and ends when the item is gone. */
 export abstract class LiveDialog implements Follower {
@@ -66,6 +67,7 @@ export abstract class LiveDialog implements Follower {
       this.isClosing = false;
       this.dialog = undefined;
     });
+    openInFront(() => this.showing !== undefined && !this.isClosing);
     await this.showing;
   }
 

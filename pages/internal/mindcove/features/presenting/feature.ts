@@ -1,11 +1,18 @@
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { ctrl } from '#common/utils/platform.ts';
 import { endNotice } from '#common/widgets/notice.ts';
+import { canvasCommands } from '#editor/canvas/input/canvas-commands.ts';
 import type { Feature } from '#editor/features/Feature.ts';
 import { Lazy } from '#editor/features/Lazy.ts';
 import { hasInteractions } from '#editor/model/interactions.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 import type { BoardInteractController } from './BoardInteractController.ts';
+
+/** The tools stay while one plays, and what they have done there can be taken back. */
+const history = [canvasCommands.undo, canvasCommands.redo].map((command) => {
+  const isOffered = (editor: BoardController) => editor.PLAYMODE && editor.mayDraw();
+  return { ...command, works: 'viewing' as const, isOffered, run: (editor: BoardController) => isOffered(editor) && command.run(editor) };
+});
 
 /** Play mode, in which an editor pans the board and follows its links, as a viewer does. */
 export const play: Feature<BoardController> = {
@@ -21,7 +28,7 @@ export const play: Feature<BoardController> = {
     enter: (editor) => editor.enterPlayMode(),
     leave: stopPlaying,
   },
-  commands: [{ label: 'Play mode', keys: ['Ctrl+p'], works: 'always', isOffered: ({ EDITOR }) => EDITOR, run: playByKey }],
+  commands: [{ label: 'Play mode', keys: ['Ctrl+p'], works: 'always', isOffered: ({ EDITOR }) => EDITOR, run: playByKey }, ...history],
   keys: {
     // The first press leaves what is in focus.
     viewing: { Escape: (editor) => editor.PLAYMODE && !editor.focusMode && stopPlaying(editor) },

@@ -220,7 +220,9 @@ test('in play mode the tools add, and select nothing', async () => {
 });
 
 test('in play mode, too, the note tool places a note where the board is pressed, and Escape puts it down first', async () => {
-  const { editor } = await openTestBoard(storedNote('a', 0, 0));
+  const { editor, page } = await openTestBoard(storedNote('a', 0, 0));
+  const [before] = page.childComponents.data;
+  QZ_ChangeManager.edit(page.childComponents.data.slice(), (note) => note.moveBy(40, 0));
   editor.showPreview();
   await editor.whenSidesRest();
   const takeTool = async () => {
@@ -232,6 +234,11 @@ test('in play mode, too, the note tool places a note where the board is pressed,
   await userEvent.click(holder, { position: { x: 300, y: 200 } });
   await expect.poll(kinds).toHaveLength(2);
   expect([editor.selectedItems, editor.PLAYMODE, editor.compMode]).toEqual([[], true, null]);
+  // What was done before one plays stays.
+  await userEvent.keyboard('{Control>}zz{/Control}');
+  expect([kinds()?.length, before?.x, editor.selectedItems, editor.PLAYMODE]).toEqual([1, 40, [], true]);
+  await userEvent.keyboard('{Control>}y{/Control}');
+  expect([kinds()?.length, editor.selectedItems]).toEqual([2, []]);
   for (const isPicked of [false, true]) {
     await takeTool();
     if (isPicked) {
