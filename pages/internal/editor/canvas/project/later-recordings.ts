@@ -35,18 +35,24 @@ export async function bringLater(editor: EditorController, copy: string): Promis
   for (const id of comments) awaited.delete(id);
 }
 
+/** Where this window has looked for recordings: they are there, or `bringLater` has seen to them. */
+const lookedAt = new Set<string>();
+
 /** The same for what the open page of a project file lacks, whenever that was pasted. */
 export async function bringLacking(editor: EditorController): Promise<void> {
   const { page } = editor;
   if (!page) return;
   const pins = page.childComponents.data.filter((each) => each instanceof MediaPin);
-  const lacking = await Promise.all(pins.map(async (pin) => ((await isHere(pin)) ? [] : pin)));
+  const unseen = pins.filter((pin) => !lookedAt.has(addressOf(pin)));
+  for (const pin of unseen) lookedAt.add(addressOf(pin));
+  const lacking = await Promise.all(unseen.map(async (pin) => ((await isThere(addressOf(pin))) ? [] : pin)));
   if (page.loaded) await bringLater(editor, writeCopy(lacking.flat(), page));
 }
 
-async function isHere(pin: MediaPin): Promise<boolean> {
-  const { id = '' } = pin.getMediaComment() ?? {};
-  const answer = await fetchFile(pictureAddress(recordingFileOf(id, pin.medium))).catch(() => undefined);
+const addressOf = (pin: MediaPin) => pictureAddress(recordingFileOf(pin.getMediaComment()?.id ?? '', pin.medium));
+
+async function isThere(address: string): Promise<boolean> {
+  const answer = await fetchFile(address).catch(() => undefined);
   await answer?.body?.cancel();
   return answer?.ok === true;
 }

@@ -106,6 +106,20 @@ test('where a comment is pasted, the service is asked for what it knows of that;
   expect([before, copy()]).toEqual([false, true]);
 });
 
+test('in a project file, each recording is looked for once, however often the view changes', async () => {
+  const { editor, pin } = await drop<QZ_CommentComp>('QZ_AudioCommentComp');
+  pin.commentJson = JSON.stringify({ comments: [comment('spoken', { duration: 2 })] });
+  Object.assign(qz_main, { FILEMODE: true, fileProjDir: '/plan' });
+  const asked = vi.spyOn(globalThis, 'fetch').mockImplementation(async () => new Response(''));
+  onTestFinished(() => asked.mockRestore());
+  const count = () => asked.mock.calls.filter(([address]) => String(address).includes('spoken')).length;
+  editor.tellView();
+  await expect.poll(count).toBe(1);
+  editor.tellView();
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(count()).toBe(1);
+});
+
 test('a thread is resolved also while its last comment is still being saved, and the user leaves meanwhile', async () => {
   const { editor, pin } = await drop<QZ_CommentComp>('QZ_CommentComp');
   let finishSaving = (_isSaved: boolean) => {};
