@@ -37,8 +37,8 @@ export default {
       }),
       listProjectActivity: inProject(
         'Reviewer',
-        ({ service }, project, { limit, start, search, category }) =>
-          service.use(Activities).listOfProject(project, { limit, start, search, category }),
+        ({ service, user }, project, { limit, start, search, category }) =>
+          service.use(Activities).listOfProject(user, project, { limit, start, search, category }),
         { needs: 'canViewLog' },
       ),
       listSpaceActivity: signedIn((caller, { spaceId, limit, start, search, category }) => {

@@ -6,6 +6,7 @@ import type { Service } from '../Service.ts';
 import type { UserRow } from '../store/Accounts.ts';
 import { authorColumn, type Database, type Tables, userColumn } from '../store/Database.ts';
 import { reachesRole } from '../store/members.ts';
+import { inVisible } from '../store/Projects.ts';
 import { Subject } from './Subject.ts';
 
 /** The entry with its author, time and place as the service knows them; nothing when the caller cannot have done it. */
@@ -32,11 +33,16 @@ export function checkActivity({ service, user }: Caller, given: NewActivity): Ac
   };
 }
 
-/** A page is named after it was added: an entry about one has the name that it has now. */
+/** A page is named after it was added: an entry about one has the name that it has now, for whoever may open its project. */
 const presentName = `coalesce((
   SELECT nullif(name, '') FROM pages
-  WHERE type = 'page' AND pages.projectid = activities.projectid AND eid = substr(operation, instr(operation, '--__--') + 6)
+  WHERE type = 'page' AND pages.projectid = activities.projectid AND eid = substr(operation, instr(operation, '--__--') + 6) AND ${inVisible}
 ), label)`;
+
+/** An SQL condition on the memberships of the user: a Reviewer sees the activity only where an administrator allows it. */
+const showsActivity = "userid = $user AND (type <> 'Reviewer' OR sharePerm ->> '$.canViewLog')";
+
+const inOwnProjects = `projectid IN (SELECT projectid FROM projectMembers WHERE ${showsActivity})`;
 
 export interface ActivityQuery {
   limit: number;
@@ -64,15 +70,15 @@ export class Activities {
 
   /** The newest first. The feed of "default" is that of the user's projects outside of workspaces. */
   list(user: UserRow, spaceid: string, clientid: string, query: ActivityQuery): ActivityRecord[] {
-    const ofDefault = 'spaceid IS NULL AND projectid IN (SELECT projectid FROM projectMembers WHERE userid = $user)';
-    return this.select(spaceid === 'default' ? ofDefault : 'spaceid = $spaceid', { spaceid, clientid }, { ...query, user: user.username });
+    const inSpace = `spaceid = $spaceid AND ($spaceid IN (SELECT spaceid FROM spaceMembers WHERE ${showsActivity}) OR ${inOwnProjects})`;
+    return this.select(user, spaceid === 'default' ? `spaceid IS NULL AND ${inOwnProjects}` : inSpace, { spaceid, clientid }, query);
   }
 
-  listOfProject({ id, spaceId, company }: ProjectRecord, query: ActivityQuery): ActivityRecord[] {
-    return this.select('projectid = $id', { spaceid: spaceId || 'default', clientid: company }, { ...query, id });
+  listOfProject(user: UserRow, { id, spaceId, company }: ProjectRecord, query: ActivityQuery): ActivityRecord[] {
+    return this.select(user, 'projectid = $id', { spaceid: spaceId || 'default', clientid: company }, { ...query, id });
   }
 
-  private select(condition: string, place: { spaceid: string; clientid: string }, values: object): ActivityRecord[] {
+  private select({ username }: UserRow, condition: string, place: { spaceid: string; clientid: string }, values: object): ActivityRecord[] {
     const rows = this.database.all<Omit<ActivityRecord, 'createDate' | 'action'> & { createDate: number; action: number }>(
       `SELECT id, projectid, coalesce(creator, '') AS creator, entries.createDate, type, operation, name AS label, action, projectType, thumb,
          coalesce(trim(firstName || ' ' || lastName), formerName) AS creatorName
@@ -81,7 +87,7 @@ export class Activities {
        WHERE ${condition} AND $category IN ('all', type)
          AND isFound(concat_ws(char(10), name, coalesce(firstName || ' ' || lastName, formerName), creator), $search)
        ORDER BY place DESC LIMIT min($limit, 200) OFFSET $start`,
-      { ...values, ...place },
+      { ...values, ...place, user: username },
     );
     return rows.map((row) => ({ ...row, ...place, createDate: new Date(row.createDate), action: row.action === 1 }));
   }

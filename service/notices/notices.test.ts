@@ -181,6 +181,32 @@ test('the activity calls a page as it is called now, and finds it by that', asyn
   expect([await labels(''), await labels('checkout')]).toEqual([['New page', 'Checkout'], ['Checkout']]);
 });
 
+test('the activity tells nobody how a page is called that has gone elsewhere, and a Reviewer only what they may see', async () => {
+  const { service, ada, grace, eve, spaces, members, projects } = await start();
+  await members.addCollaborator(ada, 's', eve.username, 'Editor');
+  await projects.savePage(ada, { projectid: 'p', eid: 'a', name: 'Team', data: '' });
+  const entry = { type: 'page', label: 'Team', action: true, projectid: 'p', spaceid: 's', operation: 'new--__--a' };
+  await projects.addActivity(ada, { ...entry, id: 'made' }, false);
+  const feedOf = async (user: UserRecord, space = 's', search = '') =>
+    (await projects.listSpaceActivity(user, '', space, 30, 0, search, 'all')).map(({ label }) => label);
+  expect([await feedOf(eve), await feedOf(grace)]).toEqual([['Team'], []]);
+  await members.updateCollaborator(ada, 's', grace.username, 'Reviewer', { canViewLog: true });
+  expect(await feedOf(grace)).toEqual(['Team']);
+
+  await spaces.create(ada.company, { id: 'board', title: 'Board' }, ada);
+  await spaces.updateProjectSpaceID(ada, 'p', 'board', '', '', '', '', '');
+  await projects.savePage(ada, { projectid: 'p', eid: 'a', name: 'Who has to go', data: '' });
+  expect([await feedOf(eve), await feedOf(eve, 's', 'go'), await feedOf(ada)]).toEqual([['Team'], [], ['Who has to go']]);
+
+  // The same holds outside of workspaces.
+  await projects.create(ada, { id: 'alone', title: 'Alone', projectType: 'uidrawing', drawingType: 'wireframe' });
+  await projects.addActivity(ada, { ...entry, id: 'other', label: 'Mine', projectid: 'alone', spaceid: 'default' }, false);
+  await projects.addCollaborator(ada, 'alone', eve.username, 'Reviewer');
+  expect([await feedOf(eve, 'default'), await feedOf(ada, 'default')]).toEqual([[], ['Mine']]);
+  await service.changeRights("UPDATE projectMembers SET type = 'Editor' WHERE userid = ?", eve.username);
+  expect(await feedOf(eve, 'default')).toEqual(['Mine']);
+});
+
 test('members hear what the visitors of a link may do, and that a contact of the team is gone, be it a member', async () => {
   const { ada, grace, projects, connect } = await start();
   const [sender, member] = await Promise.all([connect(ada), connect(grace)]);
