@@ -118,6 +118,17 @@ test('what a power-up has pinned gets no link before there is something to see',
   service.inside.database.run('DELETE FROM projects WHERE id = ?', pin);
 });
 
+test('a refused link calls the drawing by its name only for whoever may open it', async () => {
+  const refusalFor = async (user: UserRecord, id: string) => {
+    const own = service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);
+    await own.create(user, { id, title: id, projectType: 'powerup', drawingType: '', category: 'two', powerupId: 'translations' });
+    return own.updateProjectPublic(user, { id, share: true } as never, null).catch((error: Error) => error.message);
+  };
+  const needed = 'should be made public, in order to generate public URL for this powerup.';
+  expect(await refusalFor(ada, 'hers')).toBe(`Its associated UI drawing project - two ${needed}`);
+  expect(await refusalFor(staff, 'foreign')).toBe(`Its associated UI drawing project ${needed}`);
+});
+
 test('files are copied within the folder of the power-up', async () => {
   const form = { projectid: 'one', powerupid: mine.id, filename: 'a.txt' };
   const [, answer] = await service.upload(ada, 'powerupfile', form, 'Text');

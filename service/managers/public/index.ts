@@ -17,8 +17,8 @@ export default {
     }),
 
     QZ_ProjectManager: answer(QZ_ProjectManager, {
-      updateProjectPublic: inProject('Admin', ({ service }, { id }, { project, slug }) =>
-        service.use(PublicLinks).publish('projects', id, project.share, slug),
+      updateProjectPublic: inProject('Admin', ({ service, user }, { id }, { project, slug }) =>
+        service.use(PublicLinks).publish('projects', id, project.share, slug, user),
       ),
       updateMultipleProjectPublic: signedIn((caller, { projects }) => {
         const links = caller.service.use(PublicLinks);
@@ -26,17 +26,18 @@ export default {
         // What was pinned from a project can only be public after it.
         const isPinned = ({ id }: { id: string }) => caller.project(id).projectType === 'powerup';
         const inOrder = [...changed.filter((item) => !isPinned(item)), ...changed.filter(isPinned)];
-        return links.publishAll(inOrder) ? 'success' : null;
+        return links.publishAll(inOrder, caller.user) ? 'success' : null;
       }),
-      savePublicLink: inProject('Admin', ({ service }, { id }, { link }) => {
-        const answer = service.use(PublicLinks).save(id, link);
+      savePublicLink: inProject('Admin', ({ service, user }, { id }, { link }) => {
+        const answer = service.use(PublicLinks).save(id, link, user);
         // What the link shows comes with the list of pages.
         service.rooms.visitors.tellSaved(id, { cmd: 'savePage', eid: '' });
         return answer;
       }),
       share2: inProject(
         'Admin',
-        ({ service }, { id }, { project }) => service.use(PublicLinks).publish('projects', id, project.share, null) === 'success',
+        ({ service, user }, { id }, { project }) =>
+          service.use(PublicLinks).publish('projects', id, project.share, null, user) === 'success',
       ),
       removePublicURL: inProject('Admin', ({ service }, { id }) => void service.use(PublicLinks).publish('projects', id, false, null)),
       changeURLView: inProject('Admin', ({ service }, { id }, { project }) => {
