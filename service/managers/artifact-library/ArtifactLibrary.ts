@@ -49,6 +49,9 @@ export const libraryTables: Tables = {
       uses3d INTEGER NOT NULL,
       PRIMARY KEY (libId, version)
     );`,
+  'each published version has a token of its own': `
+    ALTER TABLE libraryVersions ADD token TEXT NOT NULL DEFAULT '';
+    UPDATE libraryVersions SET token = (SELECT token FROM libraryArtifacts WHERE id = libId);`,
 };
 
 interface Row {
@@ -59,6 +62,7 @@ interface Row {
   readonly tags: string;
   readonly category: string;
   readonly scope: ArtifactScope;
+  /** That of the newest version. */
   readonly token: string;
   readonly version: number;
   /** The folder of its pictures; empty for none. */
@@ -74,6 +78,7 @@ interface Row {
 /** A published copy never changes. */
 export interface PublishedVersion extends Omit<WrittenArtifact, 'uses3d'> {
   readonly uses3d: number;
+  readonly token: string;
 }
 
 /** The application of a tile, by what the tile stores of it. */
@@ -112,17 +117,19 @@ export class ArtifactLibrary {
         const known = this.row(id);
         const last = known && this.version(id, known.version);
         if (known && last?.page === written.page && last.data === written.data) continue;
-        const row = { token: createSecret(), installs: 0, cover: '', created: Date.now(), ...known, creator: null, company: null };
+        const row = { installs: 0, cover: '', created: Date.now(), ...known, creator: null, company: null };
+        const token = createSecret();
         this.write({
           ...row,
           ...details,
+          token,
           id,
           tags: JSON.stringify(details.tags),
           scope: 'public',
           isListed: Number(isListed),
           version: (known?.version ?? 0) + 1,
         });
-        this.keep(id, (known?.version ?? 0) + 1, written);
+        this.keep(id, (known?.version ?? 0) + 1, token, written);
       }
     });
   }
@@ -169,9 +176,10 @@ export class ArtifactLibrary {
     this.service.database.run('UPDATE libraryArtifacts SET installs = installs + 1 WHERE id = ?', id);
   }
 
-  /** What boards load: whoever has the token may read it. */
+  /** What boards load: whoever has the token may read it. Each version has its own, so that whoever has left reads none that comes later. */
   published(id: string, version: number, token: string): PublishedVersion | undefined {
-    return this.row(id)?.token === token ? this.version(id, version) : undefined;
+    const found = this.version(id, version);
+    return found?.token === token ? found : undefined;
   }
 
   /** The code of an entry, for a user who has it changed. */
@@ -200,7 +208,6 @@ export class ArtifactLibrary {
     const known = find();
     const row: Row = {
       id: `art_${randomUUID()}`,
-      token: createSecret(),
       installs: 0,
       isListed: 1,
       created: Date.now(),
@@ -211,11 +218,12 @@ export class ArtifactLibrary {
       ...known,
       ...fieldsOf(details),
       ...(cover && !known?.cover && { cover }),
+      token: createSecret(),
     };
     const version = row.version + 1;
     service.database.transaction(() => {
       this.write({ ...row, version });
-      this.keep(row.id, version, written);
+      this.keep(row.id, version, row.token, written);
     });
     // Another window was sooner.
     if (cover && row.cover !== cover) service.files.deleteFolder(cover);
@@ -342,11 +350,11 @@ export class ArtifactLibrary {
     return this.service.database.get<PublishedVersion>('SELECT * FROM libraryVersions WHERE libId = ? AND version = ?', id, version);
   }
 
-  private keep(libId: string, version: number, { page, data, title, width, height, uses3d }: WrittenArtifact): void {
+  private keep(libId: string, version: number, token: string, { page, data, title, width, height, uses3d }: WrittenArtifact): void {
     this.service.database.run(
-      `INSERT INTO libraryVersions (libId, version, page, data, title, width, height, uses3d)
-        VALUES ($libId, $version, $page, $data, $title, $width, $height, $uses3d)`,
-      { libId, version, page, data, title, width, height, uses3d: Number(uses3d) },
+      `INSERT INTO libraryVersions (libId, version, token, page, data, title, width, height, uses3d)
+        VALUES ($libId, $version, $token, $page, $data, $title, $width, $height, $uses3d)`,
+      { libId, version, token, page, data, title, width, height, uses3d: Number(uses3d) },
     );
   }
 

@@ -56,8 +56,8 @@ test('a published copy stays as it is, and only who has published it may change 
   const { artifact: first } = await asAda('publish', { details, ...made('<p>one</p>', '{"a":1}') });
   expect(first).toMatchObject({ name: 'Vote', version: '1', canEdit: true, hasData: true });
   const id = first?.id ?? '';
-  const read = async (version: string, file: string) =>
-    fetch(`${service.url}artifact-lib/${id}/${version}/${file}?t=${first?.token}`, { redirect: 'manual' });
+  const read = async (version: string, file: string, token = first?.token) =>
+    fetch(`${service.url}artifact-lib/${id}/${version}/${file}?t=${token}`, { redirect: 'manual' });
   expect(await (await read('1', 'data.json')).json()).toEqual({ a: 1 });
   expect((await read('1', 'index.html')).headers.get('location')).toContain('embed-');
   expect((await fetch(`${service.url}artifact-lib/${id}/1/data.json?t=wrong`)).status).toBe(404);
@@ -77,12 +77,14 @@ test('a published copy stays as it is, and only who has published it may change 
     expect((await asGrace(calltype, { artifactId: id, ...more })).error).toContain('Only who has published');
 
   const { artifact: second } = await asAda('publish', { artifactId: id, details: { ...details, scope: 'public' }, ...made('<p>two</p>') });
-  expect(second).toMatchObject({ id, version: '2', token: first?.token, hasData: false });
+  expect(second).toMatchObject({ id, version: '2', hasData: false });
   expect(await (await read('1', 'data.json')).json()).toEqual({ a: 1 });
+  // Whoever has left knows the address of the first one.
+  expect((await read('2', 'data.json')).status).toBe(404);
 
   // Boards keep what everybody could have; that of a team goes.
   await asAda('delete', { artifactId: id });
-  expect([names(await asAda('list', all)), (await read('2', 'data.json')).status]).toEqual([['Crewdeck'], 200]);
+  expect([names(await asAda('list', all)), (await read('2', 'data.json', second?.token)).status]).toEqual([['Crewdeck'], 200]);
 });
 
 test('an entry that is published twice at the same time gets a version for each, and its cover goes with it', async () => {
