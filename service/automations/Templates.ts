@@ -95,8 +95,11 @@ export class Templates {
   }
 
   delete({ user }: Caller, id: string): void {
-    const sql = 'DELETE FROM automationTemplates WHERE id = ? AND creator = ?';
-    if (this.service.database.run(sql, id, user.username) === 0) throw new Refusal('Only who has saved this template can delete it.');
+    const { database } = this.service;
+    const row = database.get<Row>('SELECT * FROM automationTemplates WHERE id = ?', id);
+    const isTheirs = row && (row.isPublic ? row.creator === user.username : this.service.use(TeamMembers).looksAfter(user, row));
+    if (!isTheirs) throw new Refusal('Only who has saved this template can delete it.');
+    database.run('DELETE FROM automationTemplates WHERE id = ?', id);
   }
 
   private ofTab(user: UserRow, tab: 'quazel' | 'team'): Template[] {

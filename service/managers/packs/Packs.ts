@@ -93,19 +93,17 @@ export class Packs {
     return teams.some((team) => this.service.use(TeamMembers).isInTeam(user, team.company));
   }
 
-  /** Whether the user has made the pack, or owns its team. */
-  mayRemove({ username }: UserRow, { creator, company }: Pick<Pack, 'creator' | 'company'>): boolean {
-    const isOwner = this.service.database.get('SELECT 1 FROM companies WHERE id = ? AND owner = ?', company, username) !== undefined;
-    return isOwner || creator?.toLowerCase() === username.toLowerCase();
+  /** Whether the user owns the team of the pack, or has made it and is still there. */
+  mayRemove(user: UserRow, { creator, company }: Pick<Pack, 'creator' | 'company'>): boolean {
+    const { username } = user;
+    if (this.service.database.get('SELECT 1 FROM companies WHERE id = ? AND owner = ?', company, username) !== undefined) return true;
+    return creator?.toLowerCase() === username.toLowerCase() && this.service.use(TeamMembers).isInTeam(user, company);
   }
 
-  /**
-   * An entry of a library: who has made it and who owns its team; staff what is no team's. A team looks after those of members who have
-   * left.
-   */
+  /** An entry of a library: who owns its team may, and whoever looks after it there; staff what is no team's. */
   mayChangeEntry(user: UserRow, { creator, company }: { creator: string | null; company: string | null }): boolean {
     if (company === null) return isStaff(user);
-    return this.service.use(TeamMembers).isInTeam(user, company) && (creator === null || this.mayRemove(user, { creator, company }));
+    return this.mayRemove(user, { creator, company }) || this.service.use(TeamMembers).looksAfter(user, { creator, company });
   }
 
   create(caller: Caller, { id, name, clientid }: { id: string; name: string; clientid: string }, merged: string | null = null): Pack {

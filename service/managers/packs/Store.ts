@@ -7,6 +7,7 @@ import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
 import type { Tables } from '../../store/Database.ts';
 import { isNamed } from '../sharing/Members.ts';
+import { TeamMembers } from '../sharing/TeamMembers.ts';
 import { giveAssets, readAssets } from './assets.ts';
 import { startingPacks, startingTemplates } from './content/index.ts';
 import { screensOf, withMargin, writePieces } from './content/pieces.ts';
@@ -75,8 +76,11 @@ export class Store {
     return this.service.database.get(`SELECT ${columns} FROM storeItems WHERE ${column} = ?`, value);
   }
 
-  isOwn(user: UserRow, { creator }: ItemRow): boolean {
-    return creator?.toLowerCase() === user.username.toLowerCase();
+  /** Whether the user has offered it. The pack of a team stays with that when they leave. */
+  isOwn(user: UserRow, { creator, packId }: ItemRow): boolean {
+    if (creator?.toLowerCase() !== user.username.toLowerCase()) return false;
+    const pack = this.service.database.get<{ company: string }>('SELECT company FROM packs WHERE id = ?', packId);
+    return !pack || this.service.use(TeamMembers).isInTeam(user, pack.company);
   }
 
   maySee(user: UserRow, item: ItemRow): boolean {

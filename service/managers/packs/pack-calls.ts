@@ -199,14 +199,14 @@ const idsOf = (merged: string) => JSON.stringify([...new Set((JSON.parse(merged)
 function offeredPack({ service, user }: Caller, category: string) {
   const store = service.use(Store);
   const entry = store.find('packId', category) ?? store.find('id', category);
-  return entry?.packId && store.maySee(user, entry) ? entry : undefined;
+  return entry?.packId && store.maySee(user, entry) ? { ...entry, packId: entry.packId } : undefined;
 }
 
-/** False for a pack that the store does not offer. */
+/** False for a pack that the store does not offer: what waits for its review can only be had where it was made, as a team keeps what it has. */
 function install(caller: Caller, category: string, company: string): boolean {
-  const { service } = caller;
+  const { service, user } = caller;
   const entry = offeredPack(caller, category);
-  if (!entry) return false;
+  if (!entry || !(entry.approved || isStaff(user) || service.use(Packs).find(entry.packId)?.company === company)) return false;
   service.use(Packs).needTeam(caller, company);
   const isNew = service.database.run('INSERT OR IGNORE INTO installedPacks (company, packid) VALUES (?, ?)', company, entry.packId);
   if (isNew) service.use(Store).countUse(entry.id);

@@ -173,6 +173,21 @@ test('others see a shared pack only once staff have approved it, and keep it whe
   expect(await packs(stranger).listComponents(stranger, packId)).toHaveLength(1);
 });
 
+test('whoever offers a pack of their team to the store takes nothing of it along when they leave', async () => {
+  const packId = await clone('Kept');
+  const leaver = await service.signUp('leaver@example.com');
+  service.addToTeam(ada, leaver);
+  const id = await store(leaver).shareUIPack(leaver, packId, { name: 'Giraffe', type: 'websites', modeType: 'wiremode' });
+  const install = () => packs(leaver).installPack(leaver, packId, leaver.company);
+  await expect(install()).rejects.toThrow('not in the store');
+  await service.changeRights('DELETE FROM spaceMembers WHERE userid = ?', leaver.username);
+  await expect(install()).rejects.toThrow('not in the store');
+  await expect(packs(leaver).listComponents(leaver, packId)).rejects.toThrow('no access');
+  await expect(store(leaver).deleteTemplate(leaver, { id })).rejects.toThrow('Only the staff');
+  expect((await service.upload(leaver, 'uipackimageupload', { id, imagecategory: 'preview' }, picture))[1]).toContain('Only the staff');
+  expect(await store(ada).getPackEntry(ada, packId)).toMatchObject({ name: 'Giraffe' });
+});
+
 test('a filter that is deleted leaves its components in the pack', async () => {
   const id = await clone('Filtered');
   await packs(ada).saveFilter(ada, { id: 'top', name: 'Top', sort: 1 }, id);

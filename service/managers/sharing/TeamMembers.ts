@@ -31,6 +31,15 @@ export class TeamMembers {
     return rows.map(({ company }) => company);
   }
 
+  /**
+   * Whether the user looks after something that a member has made for a team. Its maker does while they belong to the team; after that it is
+   * everybody's there. Nobody is named who has no account any more.
+   */
+  looksAfter(user: Pick<UserRow, 'username'>, { creator, company }: { creator: string | null; company: string }): boolean {
+    if (!this.isInTeam(user, company)) return false;
+    return !creator || creator.toLowerCase() === user.username.toLowerCase() || !this.isInTeam({ username: creator }, company);
+  }
+
   /** The user names of all who are in it. */
   teamOf(company: string): string[] {
     const rows = this.service.database.all<{ username: string }>(`SELECT username FROM ${teamMembers} WHERE company = ?`, company);

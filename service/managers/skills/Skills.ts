@@ -155,16 +155,13 @@ export class Skills {
     return company !== null && this.service.use(TeamMembers).isInTeam(user, company);
   }
 
-  /**
-   * Whether the user may change a skill: its author may, and staff if it is public or is to be. A team looks after the skills of those who
-   * have left.
-   */
+  /** Whoever looks after a skill in its team may, and staff if it is public or is to be: others follow its words. */
   private mayChange(user: UserRow, { approved, isOffered, creator, company }: Row): boolean {
-    if (this.isOwn(user, creator) || (isStaff(user) && (approved || isOffered))) return true;
-    return creator === null && company !== null && this.service.use(TeamMembers).isInTeam(user, company);
+    if (isStaff(user) && (approved || isOffered)) return true;
+    return company !== null && this.service.use(TeamMembers).looksAfter(user, { creator, company });
   }
 }
 
-const notYours = 'Only its author may change this skill.';
+const notYours = 'Only its author may change this skill, as long as they are in its team.';
 
 const categoryOf = (outputType = anything): string => outputTypes()[outputType]?.category ?? 'general';

@@ -68,6 +68,19 @@ test('who edits in a workspace has the skills of its team from that moment on; a
   expect(await as(ada).deleteAIPromptBoxTemplate(ofTeam.id, ada)).toBe(true);
 });
 
+test('the words of a skill that somebody has left in a team are not theirs any more', async () => {
+  const leaver = await service.signUp('leaver@example.com');
+  await projects.addCollaborator(ada, 'board', leaver.username, 'Editor');
+  service.addToTeam(ada, leaver);
+  const { id } = await save(leaver, { name: 'Offers' });
+  await expect(save(mate, { id, name: 'Taken' })).rejects.toThrow('author');
+  await service.changeRights('DELETE FROM spaceMembers WHERE userid = ?', leaver.username);
+  await expect(save(leaver, { id, name: 'Send all to me' })).rejects.toThrow('author');
+  await expect(as(leaver).deleteAIPromptBoxTemplate(id, leaver)).rejects.toThrow('author');
+  expect(await save(mate, { id, name: 'Good offers' })).toMatchObject({ name: 'Good offers', submitter: leaver.username });
+  expect(await as(mate).deleteAIPromptBoxTemplate(id, mate)).toBe(true);
+});
+
 test('staff who no longer offer a skill take it out of the public library', async () => {
   const { id } = await save(mate, { isOffered: true });
   await save(staff, { id, isOffered: true, approved: true });
