@@ -1,11 +1,13 @@
+import type { MailFate } from './mails.ts';
+
 /** What a service says of itself at `about`, to whoever asks. */
 export interface ServiceAbout {
   product: 'Quazel';
   version: string;
   /** Whether anybody can try to make an account; elsewhere people are invited. */
   takesNewcomers: boolean;
-  /** What becomes of the mails that it writes: `delayed` while it does not reach the mail server, `kept` where it has none. */
-  mail: 'sent' | 'delayed' | 'kept';
+  /** What becomes of the mails that it writes now. */
+  mail: Exclude<MailFate['state'], 'refused'>;
 }
 
 /** A service serves older applications of its own main version; what a newer one asks for it may not have. Empty when the two fit. */

@@ -13,13 +13,24 @@ import { Backups } from './store/Backups.ts';
 import { Database } from './store/Database.ts';
 import { DataLock } from './store/DataLock.ts';
 import { Files, fileTables } from './store/Files.ts';
+import { MailedKeys, mailedKeyTables } from './store/MailedKeys.ts';
 import { addressTables } from './store/own-addresses.ts';
 import { Pages, pageTables } from './store/Pages.ts';
 import { Projects, projectRepairs, projectTables } from './store/Projects.ts';
 import { Spaces, spaceRepairs, spaceTables } from './store/Spaces.ts';
 
 /** What every manager may build on; theirs are made after these. */
-const commonTables = [accountTables, spaceTables, projectTables, pageTables, fileTables, editTables, accountChangeTables, addressTables];
+const commonTables = [
+  accountTables,
+  spaceTables,
+  projectTables,
+  pageTables,
+  fileTables,
+  editTables,
+  accountChangeTables,
+  addressTables,
+  mailedKeyTables,
+];
 
 /** What others refer to comes first. */
 const repairs = [...accountRepairs, ...projectRepairs, ...spaceRepairs, ...editRepairs];
@@ -28,6 +39,7 @@ const repairs = [...accountRepairs, ...projectRepairs, ...spaceRepairs, ...editR
 export class Service {
   readonly database;
   readonly mails;
+  readonly mailedKeys;
   readonly accounts;
   readonly spaces;
   readonly projects;
@@ -59,9 +71,10 @@ export class Service {
     const tables = [...commonTables, ...registry.managers.map((manager) => manager.tables ?? {})];
     this.#lock = new DataLock(join(folder, 'lock.db'), folder);
     this.database = new Database(join(folder, 'service.db'), { tables, repairs, report, onDamage });
-    this.mails = new Mails(join(folder, 'outbox'), report);
+    this.mailedKeys = new MailedKeys(this.database);
+    this.mails = new Mails(join(folder, 'outbox'), report, (mail) => this.lifetime.aborted || this.mailedKeys.endEarlier(mail));
     this.spaces = new Spaces(this.database);
-    this.accounts = new Accounts(this.database, this.mails, report);
+    this.accounts = new Accounts(this.database, this.mails, this.mailedKeys, report);
     this.projects = new Projects(this.database, () => `${this.url}files/`);
     this.pages = new Pages(this.database);
     this.files = new Files(this.database, join(folder, 'files'));

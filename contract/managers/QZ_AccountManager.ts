@@ -1,10 +1,11 @@
 import { z } from 'zod';
 import { firstName, lastName, newPassword, newUsername } from '../account-shapes.ts';
+import type { MailFate } from '../mails.ts';
 import type { DashboardListing } from '../records/AtelionRecord.ts';
 import type { SSOSettings } from '../records/ProviderRecord.ts';
 import type { SharedWorkRecord } from '../records/SharingRecord.ts';
 import { alertApplications } from '../records/UserRecord.ts';
-import { type Calls, call, count, flag, longText, text, unread, user } from '../shapes.ts';
+import { type Calls, call, count, email, flag, longText, text, unread, user } from '../shapes.ts';
 
 const keyKinds = ['agent', 'notifications'] as const;
 
@@ -24,6 +25,8 @@ export const QZ_AccountManager = {
   /** Whether a sign-in asks the members of the user's team for a mailed code. */
   get2FA: call({ user }).answers<boolean>(),
   contactCustomerSupport: call({ user }, { subject: text }, { message: longText }, { clientVersion: text }).answers(),
+  /** What has become of the last mails that went to these addresses for the user, in their order. Answers within seconds. */
+  listMailFates: call({ user }, { addresses: z.array(email).max(400) }).answers<MailFate[]>(),
   /** Only the owner of the team may. */
   update2FA: call({ user }, { isOn: flag }).answers<boolean>(),
 

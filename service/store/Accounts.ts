@@ -5,6 +5,7 @@ import { publicAddress } from '../base/origins.ts';
 import type { Mails } from '../Mails.ts';
 import type { Database, Tables } from './Database.ts';
 import { GuessLimit } from './GuessLimit.ts';
+import type { MailedKeys } from './MailedKeys.ts';
 import { teamMembers } from './members.ts';
 import { accountKeys, createCode, createSecret, hashPassword, hashSecret, isPassword } from './secrets.ts';
 
@@ -53,6 +54,7 @@ export class Accounts {
   constructor(
     readonly database: Database,
     readonly mails: Mails,
+    private readonly mailedKeys: MailedKeys,
     private readonly report: (sentence: string) => void,
   ) {}
 
@@ -182,13 +184,13 @@ export class Accounts {
     this.database.run(`DELETE FROM credentials WHERE ${isOwn}`, ...keyOf(credentials));
   }
 
-  /** Mails a new code, which replaces the one before unless the mail is refused. */
-  sendCode({ username }: UserRow, { password }: Credentials): void {
+  /** Mails a new code, which replaces the one before once the mail has left. */
+  sendCode({ username }: Pick<UserRow, 'username'>, { password }: Credentials): void {
     const code = createCode();
     const hash = hashSecret(password);
     const text = `Your login code is ${code}. It is valid for ten minutes.\n\nIf you did not sign in, change your password.`;
-    this.mails.sendCode({ to: username, subject: 'Your Quazel login code', text });
-    this.database.run('UPDATE credentials SET codeHash = ?, codeDate = ? WHERE hash = ?', hashSecret(hash + code), Date.now(), hash);
+    const mail = this.mails.sendCode({ to: username, subject: 'Your Quazel login code', text });
+    this.mailedKeys.add(hash, hashSecret(hash + code), codeLifetime, mail);
   }
 
   /**
@@ -221,18 +223,12 @@ export class Accounts {
     return this.#guesses.guess(`code ${username.toLowerCase()}`, '', () => {
       const user = this.database.get<UserRow & { hash: string; isFromProvider: number }>(
         `SELECT users.*, hash, isFromProvider FROM windowKeys JOIN credentials ON hash = credential JOIN users USING (username)
-         WHERE publicId = ? AND username = ? AND needsCode = 1 AND codeDate > ?`,
+         WHERE publicId = ? AND username = ? AND needsCode = 1`,
         publicId,
         username,
-        Date.now() - codeLifetime,
       );
-      if (!user) return null;
-      const isRight = this.database.run(
-        'DELETE FROM credentials WHERE hash = ? AND codeHash = ?',
-        user.hash,
-        hashSecret(user.hash + code.trim()),
-      );
-      if (!isRight) return null;
+      if (!user || this.mailedKeys.find(hashSecret(user.hash + code.trim())) !== user.hash) return null;
+      this.database.run('DELETE FROM credentials WHERE hash = ?', user.hash);
       this.markVerified(user.username);
       return this.#issueCredential(this.find(user.username) ?? user, { hasPassedCode: true, isFromProvider: user.isFromProvider === 1 });
     });

@@ -15,8 +15,11 @@ export default {
       getDashboardListing: signedIn(listDashboard),
       // This service asks no first questions.
       getUserOptions: signedIn(({ user }) => ({ clientid: user.company, onboard: false })),
-      contactCustomerSupport: signedIn(({ service, user }, { subject, message, clientVersion }) =>
-        service.mails.send({ to: supportAddress, subject, text: `${message}\n\n${user.username}, ${clientVersion}` }, user.username),
+      contactCustomerSupport: signedIn(({ service, user }, { subject, message, clientVersion }) => {
+        service.mails.send({ to: supportAddress, subject, text: `${message}\n\n${user.username}, ${clientVersion}` }, user.username);
+      }),
+      listMailFates: signedIn(({ service, user }, { addresses }) =>
+        Promise.all(addresses.map((to) => service.mails.fateOf(to, user.username))),
       ),
       get2FA: signedIn(({ service, user }) => service.accounts.hasTwoFactor(user)),
       update2FA: signedIn(({ service, user }, { isOn }) => service.accounts.askForCode(user, isOn)),

@@ -15,7 +15,13 @@ export default {
       checkUser: anybody((service, { username, secret, decrypt = true }, _caller, cookies) =>
         decrypt ? signIn(service, username, secret, cookies) : service.accounts.resume({ username, password: secret }),
       ),
-      send2faOTP: anybody((service, { user }) => service.accounts.sendCode(checkSignIn(service, user), user)),
+      send2faOTP: anybody(async (service, { user }) => {
+        const { accounts, mails } = service;
+        const { username } = checkSignIn(service, user);
+        accounts.sendCode({ username }, user);
+        const { state, reply } = await mails.fateOf(username, username);
+        if (state === 'refused') throw new Refusal(`The mail server refuses the mail with your login code: ${reply}`);
+      }),
       addSecureKeyHash: anybody((service, { user, publicId, before }) => {
         checkSignIn(service, user);
         service.accounts.addWindowKey(user, publicId, before && service.accounts.startOfWindow(user, before));

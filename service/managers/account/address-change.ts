@@ -28,6 +28,18 @@ export default {
         passwordHash TEXT NOT NULL,
         createDate INTEGER NOT NULL
       );`,
+    'several links to a new address': `
+      CREATE TABLE newAddresses (
+        hash TEXT PRIMARY KEY REFERENCES mailedKeys (hash) ON DELETE CASCADE,
+        username ${userColumn},
+        newUsername TEXT NOT NULL,
+        passwordHash TEXT NOT NULL
+      );
+      CREATE INDEX newAddressesOfUser ON newAddresses (username);
+      INSERT INTO mailedKeys (hash, opens, endDate)
+        SELECT hash, 'address ' || accountId, addressChanges.createDate + ${linkLifetime} FROM addressChanges JOIN users USING (username);
+      INSERT INTO newAddresses SELECT hash, username, newUsername, passwordHash FROM addressChanges;
+      DROP TABLE addressChanges;`,
   },
 
   calls: {
@@ -62,21 +74,18 @@ export default {
 } satisfies Manager;
 
 async function mailLink({ service, user, credentials }: Caller, newUsername: string, password: string): Promise<string> {
-  const { accounts, database, mails, url } = service;
+  const { accounts, database, mails, mailedKeys, url } = service;
   if (!(await accounts.checkPassword(user.username, password, hashSecret(credentials.password)))) return 'wrongpass';
   if (accounts.find(newUsername)) return 'exists';
   const key = createSecret();
   const text = `${user.username} wants to sign in to Quazel with this address. If that is you, open this page within one hour:\n\n${url}address?key=${key}\n\nIf you did not ask for it, do nothing.`;
-  mails.send({ to: newUsername, subject: 'Confirm your new Quazel ID', text }, user.username);
-  // The link of an earlier mail ends with this one, unless it was refused.
-  database.run(
-    'REPLACE INTO addressChanges (username, hash, newUsername, passwordHash, createDate) VALUES (?, ?, ?, ?, ?)',
-    user.username,
-    hashSecret(key),
-    newUsername,
-    user.passwordHash,
-    Date.now(),
-  );
+  const mail = mails.send({ to: newUsername, subject: 'Confirm your new Quazel ID', text }, user.username);
+  const hash = hashSecret(key);
+  database.transaction(() => {
+    mailedKeys.add(`address ${user.accountId}`, hash, linkLifetime, mail);
+    const sql = 'INSERT INTO newAddresses (hash, username, newUsername, passwordHash) VALUES (?, ?, ?, ?)';
+    database.run(sql, hash, user.username, newUsername, user.passwordHash);
+  });
   return 'verify';
 }
 
@@ -87,13 +96,11 @@ interface Change {
   readonly lastName: string;
 }
 
-function changeOf({ database }: Service, key: string): Change {
-  const change = database.get<Change>(
-    `SELECT username, newUsername, firstName, lastName FROM addressChanges JOIN users USING (username, passwordHash)
-     WHERE hash = ? AND addressChanges.createDate > ? AND isActive`,
-    hashSecret(key),
-    Date.now() - linkLifetime,
-  );
+function changeOf({ database, mailedKeys }: Service, key: string): Change {
+  const hash = hashSecret(key);
+  const sql = `SELECT username, newUsername, firstName, lastName FROM newAddresses JOIN users USING (username, passwordHash)
+    WHERE hash = ? AND isActive`;
+  const change = mailedKeys.find(hash) && database.get<Change>(sql, hash);
   if (!change) throw new Refusal('This link was used or is older than one hour: ask for a new one in the account settings.');
   return change;
 }
@@ -105,7 +112,7 @@ async function changeAddress(service: Service, key: string): Promise<void> {
     if (accounts.find(change.newUsername)) throw new Refusal('A Quazel account already exists with this Email ID');
     // Links that went to the former address open nothing any more.
     database.run('DELETE FROM passwordResets WHERE username = ?', change.username);
-    database.run('DELETE FROM addressChanges WHERE username = ?', change.username);
+    database.run('DELETE FROM newAddresses WHERE username = ?', change.username);
     service.use(AccountChanges).rename(change.username, change.newUsername);
     // The link has proved the new address, and nothing about the former one: what waits there is not this user's.
     accounts.markVerified(change.newUsername);

@@ -34,6 +34,7 @@ interface Invitation {
 }
 
 const linkDays = 14;
+const day = 86_400_000;
 /** What the application asks for. */
 const teamLine = publicAddress ? `\n\nIn Quazel, the address of the team is ${publicAddress.host}` : '';
 
@@ -131,22 +132,24 @@ export class Members {
     return rows.map((row) => ({ ...row, sharePerm: JSON.parse(row.sharePerm ?? 'null') }));
   }
 
-  /** The link of an earlier mail ends with the new one, unless that mail is refused. */
+  /** The link of an earlier mail ends once the new one has left. */
   mail(by: UserRow, shared: Shared, userid: string): void {
-    const { database, mails, notices, url } = this.service;
+    const { database, mails, mailedKeys, notices, url } = this.service;
     const { kind, id, title } = shared;
     const role = this.#roleOf(shared, userid);
     if (!role || role === 'Owner') throw new Refusal('This user was not invited.');
     const secret = createSecret();
-    const sql = `UPDATE invitations SET hash = ?, mailDate = ?, invitedBy = ? WHERE ${kind}id = ? AND userid = ?`;
+    // All keys that are mailed for an invitation open the first one's hash.
+    const sql = `UPDATE invitations SET hash = coalesce(hash, ?), invitedBy = ? WHERE ${kind}id = ? AND userid = ? RETURNING hash`;
     const isInvited = database.transaction(() => {
-      const waiting = database.run(sql, hashSecret(secret), Date.now(), by.username, id, userid);
-      const join = waiting ? `Open this page within ${linkDays} days to join:\n\n${url}join?key=${secret}\n\nFrom then on it` : 'It';
+      const invitation = database.get<{ hash: string }>(sql, hashSecret(secret), by.username, id, userid);
+      const join = invitation ? `Open this page within ${linkDays} days to join:\n\n${url}join?key=${secret}\n\nFrom then on it` : 'It';
       const way = `${join} opens here:\n\n${url}#/${kind === 'space' ? 'space' : 'board'}/${encodeURIComponent(id)}`;
       const name = `${by.firstName} ${by.lastName}`.trim();
       const text = `${name} (${by.username}) has added you as "${role}" for the ${kind} "${title}".\n\n${way}${teamLine}`;
-      mails.send({ to: userid, subject: `${name} has shared “${title}” ${invitationSubject}`, text }, by.username);
-      return waiting > 0;
+      const mail = mails.send({ to: userid, subject: `${name} has shared “${title}” ${invitationSubject}`, text }, by.username);
+      if (invitation) mailedKeys.add(invitation.hash, hashSecret(secret), linkDays * day, mail);
+      return invitation !== undefined;
     });
     if (kind === 'space') this.service.use(TeamMembers).offerSeat(by, id, userid);
     if (isInvited) notices.tell(userid, () => ({ cmd: 'invited', sessionID: '' }));
@@ -167,11 +170,13 @@ export class Members {
 
   /** The invitation that the key of a link opens. */
   invitedBy(key: string): Invitation | undefined {
+    const { database, mailedKeys } = this.service;
+    const hash = hashSecret(key);
     const sql = `
-      SELECT rowid AS id, userid, hash = $hash AS isMailed, handedBy FROM invitations
-      WHERE (hash = $hash AND mailDate > $since AND ${isStanding('invitedBy')})
+      SELECT rowid AS id, userid, hash = $mailed AS isMailed, handedBy FROM invitations
+      WHERE (hash = $mailed AND ${isStanding('invitedBy')})
         OR (handedHash = $hash AND handedDate > $since AND ${isStanding('handedBy')})`;
-    return this.service.database.get<Invitation>(sql, { hash: hashSecret(key), since: Date.now() - linkDays * 86_400_000 });
+    return database.get<Invitation>(sql, { hash, mailed: mailedKeys.find(hash), since: Date.now() - linkDays * day });
   }
 
   /** What the key of a link invites to, for whoever has the link. */
@@ -322,4 +327,6 @@ export const memberTables: Tables = {
   'invitations end with the right to invite': `
     DROP TRIGGER addressConfirmed;
     ${confirming()}`,
+  'an invitation has several mailed keys': `
+    INSERT INTO mailedKeys (hash, opens, endDate) SELECT hash, hash, mailDate + ${linkDays * day} FROM invitations WHERE hash IS NOT NULL;`,
 };

@@ -1,5 +1,9 @@
+import { QZ_AccountManager } from '#common/managers.ts';
 import { QZ_Global } from '#common/QZ_Global.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { shell } from '#common/shell.ts';
+import { withAnd } from '#contract/automations/words.ts';
+import type { MailFate } from '#contract/mails.ts';
 import type { ServiceAbout } from '#contract/service-about.ts';
 
 /** Asks the service about itself; undefined when it does not answer. */
@@ -8,13 +12,27 @@ export async function askAboutService(): Promise<ServiceAbout | undefined> {
   return answer?.ok ? answer.json() : undefined;
 }
 
-/** The message for a user for whom the service has written a mail: `sent` only where it arrives. */
-export async function wordsOfMail(sent: string, to: string, subject: string): Promise<string> {
-  const about = await askAboutService();
-  if (about?.mail === 'delayed') return 'The mail server does not answer now. The mail goes as soon as it does.';
-  if (about?.mail !== 'kept') return sent;
-  const own = await shell.findOwnMail(to, subject);
+/** The message for a user for whom the service has written mails to these addresses: `sent` only where all arrive. */
+export async function wordsOfMail(sent: string, to: string | string[], subject: string): Promise<string> {
+  const addresses = [to].flat();
+  const fates = await askForFates(addresses);
+  const refused = addresses.filter((_, index) => fates[index]?.state === 'refused');
+  const { reply } = fates.find(({ state }) => state === 'refused') ?? {};
+  if (refused.length > 0) return `The mail server refuses the mail to ${withAnd(refused)}${reply ? `: “${reply}”` : '.'}`;
+  if (fates.some(({ state }) => state === 'delayed')) return 'The mail server does not take mails now. Yours goes as soon as it does.';
+  if (fates[0]?.state !== 'kept') return sent;
+  const own = await shell.findOwnMail(addresses[0] ?? '', subject);
   return own
     ? `No mail leaves this computer: it lies in ${own.path}`
     : 'Your service sends no mail: whoever runs it finds it in the outbox there.';
+}
+
+/** Of each mail, where the service tells; before somebody signs in, and of an older service, one learns what becomes of mails in general. */
+async function askForFates(addresses: string[]): Promise<MailFate[]> {
+  const known = QZ_UserSession.isSignedIn()
+    ? await QZ_AccountManager.listMailFates(QZ_UserSession.getUser(), addresses).catch(() => undefined)
+    : undefined;
+  if (known) return known;
+  const about = await askAboutService();
+  return about ? [{ state: about.mail }] : [];
 }

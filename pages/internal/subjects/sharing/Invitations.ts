@@ -147,7 +147,8 @@ export class Invitations {
   private async tellOfMails(emails: string[]): Promise<void> {
     const invited = emails.flatMap((email) => this.members.find(email) ?? []).filter(({ isInvited }) => isInvited);
     const [first, second] = invited;
-    const words = first && (await wordsOfMail('', first.userid, invitationSubject));
+    const addresses = invited.map(({ userid }) => userid ?? '');
+    const words = first && (await wordsOfMail('', addresses, invitationSubject));
     if (!words) return;
     // If there are several, each has the link in its menu.
     const offer = second ? {} : { action: 'Copy a link to hand over', run: () => void copyLink(this.members, first) };

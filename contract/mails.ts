@@ -1,0 +1,9 @@
+/**
+ * What becomes of a mail: the mail server takes it, takes it later, or refuses it. `kept` is one that only lies in the outbox, as there is no
+ * mail server.
+ */
+export interface MailFate {
+  readonly state: 'sent' | 'delayed' | 'refused' | 'kept';
+  /** What the mail server says to a mail that it refuses. */
+  readonly reply?: string;
+}

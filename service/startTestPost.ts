@@ -1,0 +1,40 @@
+import type { AddressInfo } from 'node:net';
+import PostalMime from 'postal-mime';
+import { SMTPServer } from 'smtp-server';
+import { onTestFinished, vi } from 'vitest';
+
+/** Starts a mail server for the rest of a test. */
+export async function startTestPost() {
+  const post = {
+    /** It has no time for the next who come, or says nothing at all. */
+    mood: 'ready' as 'ready' | 'busy' | 'silent',
+    /** An address that has no mailbox there. */
+    refused: 'nobody@example.com',
+    taken: [] as { to: string; subject: string; text: string }[],
+    url: '',
+  };
+  const server = new SMTPServer({
+    authOptional: true,
+    allowInsecureAuth: true,
+    closeTimeout: 1,
+    onConnect: (_session, answer) => {
+      if (post.mood !== 'silent') answer(post.mood === 'busy' ? refusal(421, 'Busy') : null);
+    },
+    onRcptTo: ({ address }, _session, answer) => answer(address === post.refused ? refusal(550, 'No such user') : null),
+    onData: async (stream, _session, answer) => {
+      const { to, subject = '', text = '' } = await PostalMime.parse(Buffer.concat(await stream.toArray()));
+      post.taken.push({ to: to?.[0]?.address ?? '', subject, text: text.trim() });
+      answer();
+    },
+  });
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  post.url = `smtp://127.0.0.1:${(server.server.address() as AddressInfo).port}`;
+  vi.stubEnv('QZ_MAIL_SERVER', post.url);
+  onTestFinished(async () => {
+    vi.unstubAllEnvs();
+    await new Promise<void>((resolve) => server.close(() => resolve()));
+  });
+  return post;
+}
+
+const refusal = (responseCode: number, message: string) => Object.assign(new Error(message), { responseCode });

@@ -1,0 +1,74 @@
+import { afterAll, expect, test } from 'vitest';
+import type { QZ_AccountManager } from '#contract/managers/QZ_AccountManager.ts';
+import type { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import type { QZ_UserManager } from '#contract/managers/QZ_UserManager.ts';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
+import { startTestPost } from '../startTestPost.ts';
+import { startTestService } from '../startTestService.ts';
+
+const service = await startTestService();
+afterAll(() => service.close());
+const ada = await service.signUp('ada@example.com');
+const account = service.manager<QZ_AccountManager>('QZ_AccountManager', ada);
+
+async function inviteDora() {
+  const id = crypto.randomUUID();
+  const data = '<tree/><page eid="p" pageName="P"></page>';
+  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', ada);
+  await projects.create(ada, { id, title: 'Plan', projectType: 'uidrawing', drawingType: '', data });
+  await projects.addCollaborator(ada, id, 'dora@example.com', 'Editor');
+  return () => service.manager<QZ_UserManager>('QZ_UserManager', ada).sendInvite('', ada, { id }, 'dora@example.com', '', false);
+}
+
+const links = [
+  { path: 'invitation', to: 'dora@example.com', start: inviteDora },
+  {
+    path: 'newaddress',
+    to: 'lovelace@example.com',
+    start: async () => () => account.changeID(ada, 'lovelace@example.com', 'correct horse'),
+  },
+];
+
+test.for(links)('the link of an $path mail holds until the mail server has taken a later one', async ({ path, to, start }) => {
+  const post = await startTestPost();
+  const ask = await start();
+  const arrived = async (count: number) => {
+    await expect.poll(() => post.taken.length).toBe(count);
+    return post.taken.map(({ text }) => /key=(\S+)/.exec(text)?.[1] ?? '');
+  };
+  const opens = async (keys: string[]) =>
+    Promise.all(keys.map(async (key) => (await fetch(`${service.url}${path}?${new URLSearchParams({ key })}`)).ok));
+  if (path === 'newaddress') await ask();
+  const first = await arrived(1);
+
+  post.mood = 'busy';
+  await ask();
+  await ask();
+  await expect.poll(() => service.inside.mails.state).toBe('delayed');
+  await service.restart();
+  expect(await opens(first)).toEqual([true]);
+
+  post.mood = 'ready';
+  await service.inside.mails.sendWaiting();
+  const keys = await arrived(3);
+  expect(await opens(keys)).toEqual([false, false, true]);
+
+  post.refused = to;
+  await ask();
+  expect(await account.listMailFates(ada, [to])).toEqual([{ state: 'refused', reply: '550 No such user' }]);
+  expect(await opens(keys)).toEqual([false, false, true]);
+});
+
+test('a login code holds when the next one is refused, and whoever waits for that hears it', async () => {
+  const post = await startTestPost();
+  await account.update2FA(ada, true);
+  const authentication = service.manager<QZ_Authentication>('QZ_Authentication');
+  const waiting = (await authentication.checkUserDesktop('ada@example.com', 'correct horse', true)) as UserRecord;
+  await authentication.addSecureKeyHash(waiting, 'window', 'private');
+  await authentication.send2faOTP(waiting);
+  const [code = ''] = /\d{6}/.exec(post.taken[0]?.text ?? '') ?? [];
+  post.refused = 'ada@example.com';
+  await expect(authentication.send2faOTP(waiting)).rejects.toThrow('refuses the mail with your login code: 550 No such user');
+  expect(await authentication.verifyOTP('ada@example.com', 'window', code)).toMatchObject({ username: 'ada@example.com' });
+});
