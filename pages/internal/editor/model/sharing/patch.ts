@@ -2,13 +2,14 @@ import { mergePlainWords, mergeWords } from '#common/utils/merge-words.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { isSame } from '../values.ts';
 import { mergeLists } from './merge-lists.ts';
+import { placeItems } from './place-items.ts';
 import { type Back, goBack, isKeyOfWords, wayBack } from './way-back.ts';
 
 /** What an item of a list is known by: its `id`, or for a list within the list, such as a row of cells, any id in it. */
-type Names = readonly string[];
+export type Names = readonly string[];
 
 /** A new item, with its `value`, or one that has moved. `index` counts when the item before it is gone. */
-type Placed = { readonly names: Names; readonly after: Names; readonly index: number; readonly value?: unknown };
+export type Placed = { readonly names: Names; readonly after: Names; readonly index: number; readonly value?: unknown };
 
 interface ListPatch {
   readonly removed: readonly Names[];
@@ -140,13 +141,7 @@ function applyToList(list: readonly unknown[], { removed, changed, placed }: Lis
     const patch = patches.get(index);
     return gone.has(index) ? [] : [patch ? applyPatch(item, patch) : item];
   });
-  const indexOf = (names: Names) => next.findIndex((item) => namesOf(item).some((name) => names.includes(name)));
-  for (const { names, after, index, value } of placed) {
-    const present = indexOf(names);
-    const [item] = present < 0 ? [value] : next.splice(present, 1);
-    if (item !== undefined) next.splice(indexOf(after) + 1 || index, 0, item);
-  }
-  return next;
+  return placeItems(next, placed, namesOf);
 }
 
 function namesOf(item: unknown): Names {
