@@ -18,22 +18,25 @@ type Merged = Readonly<Record<string, unknown>> | readonly object[] | unknown;
  */
 export function tableForMerging(stored: unknown): unknown {
   const table = readBoardTable(structuredClone(stored));
-  const rows = table.rows.map((row) => {
-    const cells: Record<string, Merged> = { ...row.cells };
-    for (const field of table.cols) {
-      const value = mergedValue(row, field);
-      if (value !== undefined) cells[field.id] = value;
-    }
-    return { ...row, cells };
-  });
-  return { ...table, rows };
+  return { ...table, rows: table.rows.map((row) => rowForMerging(row, table.cols)) };
+}
+
+export type MergedRow = Omit<TableRow, 'cells'> & { readonly cells: Readonly<Record<string, Merged>> };
+
+export function rowForMerging(row: TableRow, fields: readonly TableField[]): MergedRow {
+  const cells: Record<string, Merged> = { ...row.cells };
+  for (const field of fields) {
+    const value = mergedValue(row, field);
+    if (value !== undefined) cells[field.id] = value;
+  }
+  return { ...row, cells };
 }
 
 function mergedValue(row: TableRow, field: TableField): Merged {
   const value = fieldValueIn(row, field);
   if (field.type === 'text') return { content: value ?? '' };
   if (field.type === 'multi' || field.type === 'votes') return [...new Set(value as string[])].map((id) => ({ id }));
-  if (field.type === 'stickies') return ((value ?? []) as Sticky[]).map(({ t, ...note }) => ({ ...note, content: t }));
+  if (field.type === 'stickies') return ((value ?? []) as Sticky[]).map((note) => renamed(note, 't', 'content'));
   if (field.type !== 'media') return undefined;
   const seen = new Map<string, number>();
   return ((value ?? []) as MediaItem[]).map((item) => {
@@ -46,20 +49,23 @@ function mergedValue(row: TableRow, field: TableField): Merged {
 
 /** Turns a merged table back into the form in which it is stored. */
 export function tableFromMerged(merged: unknown): unknown {
-  const { rows, ...table } = merged as Omit<BoardTable, 'rows'> & {
-    rows: readonly (Omit<TableRow, 'cells'> & { cells: Record<string, Merged> })[];
-  };
-  const typeOf = new Map(table.cols.map(({ id, type }) => [id, type]));
-  const stored = rows.map(({ cells, ...row }) => {
-    const values = Object.entries(cells).map(([id, value]) => [id, storedValue(value, typeOf.get(id))] as const);
-    return { ...row, cells: Object.fromEntries(values.filter(([, value]) => !isEmpty(value))) };
-  });
-  return { ...table, rows: stored };
+  const table = merged as Omit<BoardTable, 'rows'> & { readonly rows: readonly MergedRow[] };
+  return { ...table, rows: table.rows.map((row) => rowFromMerged(row, table.cols)) };
+}
+
+export function rowFromMerged(row: MergedRow, fields: readonly TableField[]): TableRow {
+  const typeOf = (id: string) => fields.find((field) => field.id === id)?.type;
+  const values = Object.entries(row.cells).map(([id, value]) => [id, storedValue(value, typeOf(id))] as const);
+  return { ...row, cells: Object.fromEntries(values.filter(([, value]) => !isEmpty(value))) as TableRow['cells'] };
 }
 
 function storedValue(value: Merged, type: TableField['type'] | undefined): unknown {
   if (isRecord(value)) return value.content;
   if (!Array.isArray(value)) return value;
-  if (type === 'stickies') return value.map(({ content, ...note }) => ({ ...note, t: content }));
+  if (type === 'stickies') return value.map((note) => renamed(note, 'content', 't'));
   return value.map((each) => (isRecord(each) ? (each.item ?? each.id) : each));
 }
+
+/** The order of the others stays, so that what nobody has changed is stored to the letter as it was. */
+const renamed = (record: object, from: string, to: string): object =>
+  Object.fromEntries(Object.entries(record).map(([name, value]) => [name === from ? to : name, value]));

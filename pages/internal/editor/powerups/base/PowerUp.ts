@@ -184,7 +184,7 @@ export abstract class PowerUp<Document = unknown, Table extends DocumentChanges<
       if (part !== this.data) QZ_ChangeManager.edit([this], () => this.storeGrowing(part));
       return undefined;
     }
-    const document = this.isReadonly ? undefined : this.documentFor(name);
+    const document = this.isReadonly ? undefined : this.documentFor(name, fields);
     if (document === undefined) return undefined;
     const [old, before] = [this.document as Document, this.form.write(document)];
     let answer: unknown;
@@ -292,17 +292,18 @@ export abstract class PowerUp<Document = unknown, Table extends DocumentChanges<
 
   private get shownDocument(): Document | undefined {
     const { previewed } = this;
-    const document = previewed ? this.draftFor(previewed.name) : this.document;
+    const document = previewed ? this.draftFor(previewed.name, previewed.fields) : this.document;
     if (document !== undefined && previewed) this.apply(previewed.name, document, previewed.fields);
     return document;
   }
 
   /** A document on which a preview is done. */
-  protected draftFor(name: string): Document | undefined {
-    return this.documentFor(name);
+  protected draftFor(name: string, fields: readonly unknown[]): Document | undefined {
+    return this.documentFor(name, fields);
   }
 
-  private documentFor(name: string): Document | undefined {
+  /** A document for this change to be done to. It may share with the one that is shown what the change leaves alone. */
+  protected documentFor(name: string, _fields: readonly unknown[]): Document | undefined {
     const document = this.readText(this.data);
     if (document !== undefined) this.bringUpToDate?.(name as keyof Table, document);
     return document;

@@ -34,6 +34,7 @@ import {
   type TablePerson,
   tableForm,
 } from '#contract/powerups/boardtable.ts';
+import type { DocumentForm } from '#contract/powerups/document.ts';
 import type { Act } from '#contract/rooms/acts.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
 import type { ScreenPoint } from '#stage/run-gesture.ts';
@@ -49,6 +50,7 @@ import { projectMembers, signedInMember } from '../base/project.ts';
 import { takeTableClipboard } from './clipboard.ts';
 import { copyForSheets, copyMarkdown, csvOf, importCSV, replaceTable } from './data.ts';
 import { drawBoardTable } from './draw-board-table.ts';
+import { KeptTables } from './KeptTables.ts';
 import { cellKeys, cellStyleCommands, pressTableKey, takesLetters } from './keys.ts';
 import { cellAt, isSameCell } from './places.ts';
 import { RowsInSight } from './RowsInSight.ts';
@@ -98,7 +100,9 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
   readonly mergedTexts = ['tableData'] as const;
   readonly changes = boardTableChanges;
   override readonly hiddenControls = ['textAlign'];
-  protected override readonly form = tableForm;
+  private readonly kept = new KeptTables((text) => (text === this.data ? this.document : undefined));
+  override readonly partlyRead = this.kept;
+  protected override readonly form: DocumentForm = { read: tableForm.read, write: (table) => this.kept.write(table) };
   selected: TableSelection | undefined;
   /** The cell in which the user writes. */
   field: TableCellField | undefined;
@@ -119,6 +123,17 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
 
   protected read(value: unknown): BoardTable {
     return readBoardTable(value);
+  }
+
+  protected override documentFor(name: string, fields: readonly unknown[]): BoardTable | undefined {
+    return this.kept.draft(this.data, name, fields) ?? super.documentFor(name, fields);
+  }
+
+  protected override changedDocument(table: BoardTable, before: string, after: string): BoardTable | undefined {
+    const next = this.kept.find(after);
+    // It is compared with this one next.
+    if (next && !this.kept.find(before)) this.kept.take(before, table);
+    return next;
   }
 
   override withIds(value: unknown): unknown {

@@ -2,12 +2,13 @@ import type { TableRow } from '#contract/powerups/boardtable/document.ts';
 import type { BoardTable } from '#contract/powerups/boardtable.ts';
 import { isStepUnderWay } from '#editor/model/undo/step.ts';
 import { placeInside } from '../base/places.ts';
+import { textOfRow } from './KeptTables.ts';
 import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
 
 /** So many rows are drawn wherever they are. */
 const few = 300;
-/** How many rows are drawn in a frame only to learn how high they are. */
-const atATime = 200;
+/** How many rows are drawn in a frame only to learn how high they are: somebody may be typing meanwhile. */
+const atATime = 50;
 /** How far beyond the canvas rows are drawn, in screen pixels; before a gap comes as near as half of that, it is filled. */
 const reach = 600;
 
@@ -26,11 +27,8 @@ export const isGap = (line: TableRow | Gap): line is Gap => 'count' in line;
  * holds until something in it changes.
  */
 export class RowsInSight {
-  /** By what is drawn in a row. */
-  private heights = new Map<string, number>();
-  /** What all heights depend on. */
-  private layout = '';
-  private texts = new WeakMap<TableRow, string>();
+  /** By what is drawn in a row, for each of the last layouts: an undo finds its heights again. */
+  private layouts = new Map<string, Map<string, number>>();
   /** The drawn rows that are not measured yet, by their ids. */
   private awaited = new Map<string, string>();
   /** All rows are measured, or drawn. */
@@ -47,14 +45,18 @@ export class RowsInSight {
     if (rows.length <= few || table.isPicture || this.isPrinted) return rows;
     const { width, heldSheet, fontSize, fontType, fontWeight, fontStyle, presence } = table;
     const layout = JSON.stringify([cols, style, width, heldSheet, fontSize, fontType, fontWeight, fontStyle, presence.isFocused]);
-    if (layout !== this.layout || this.heights.size > 2 * rows.length) this.heights = new Map();
-    this.layout = layout;
-    const texts = rows.map((row, index) => this.textOf(row, index === rows.length - 1));
-    const known = texts.map((text) => this.heights.get(text));
+    const heights = this.heightsIn(layout, 2 * rows.length);
+    // The last row has no line below it.
+    const texts = rows.map((row, index) => (index === rows.length - 1 ? `${textOfRow(row)} last` : textOfRow(row)));
+    const known = texts.map((text) => heights.get(text));
     const usual = middleOf(known);
     const [top, bottom] = this.sight;
     let y = 0;
-    let left = isStepUnderWay() ? rows.length : atATime;
+    // A step that changes the heights of very many doesn't wait for them: the table takes its size as they become known.
+    const isSoonKnown = isStepUnderWay() && known.filter((height) => height === undefined).length <= few;
+    // One that scrolls has a size of its own, whatever its rows need.
+    const isFree = style.scroll === true || presence.isFocused;
+    let left = isFree ? 0 : isSoonKnown ? few : atATime;
     const lines: (TableRow | Gap)[] = [];
     for (const [index, row] of rows.entries()) {
       const height = known[index];
@@ -76,6 +78,7 @@ export class RowsInSight {
   /** Measures what was drawn, and goes on with the next rows. */
   settle(): void {
     const { awaited, table, isComplete } = this;
+    const heights = [...this.layouts.values()].at(-1) ?? new Map<string, number>();
     this.watch(table.ground.querySelectorAll('.boardtable-gap'));
     // With its own font a row may have another height.
     if (awaited.size === 0 || document.fonts.status === 'loading') return;
@@ -85,7 +88,7 @@ export class RowsInSight {
       const height = text === undefined ? Number.NaN : Number.parseFloat(getComputedStyle(line).height);
       if (text === undefined || Number.isNaN(height)) continue;
       // The browser counts in such parts of a pixel, and rounds them for us.
-      this.heights.set(text, Math.round(height * 64) / 64);
+      heights.set(text, Math.round(height * 64) / 64);
       count++;
     }
     awaited.clear();
@@ -113,11 +116,15 @@ export class RowsInSight {
     return new IntersectionObserver((entries) => entries.some(({ isIntersecting }) => isIntersecting) && table.redraw(), options);
   }
 
-  private textOf(row: TableRow, isLast: boolean): string {
-    const text = this.texts.get(row) ?? JSON.stringify(row);
-    this.texts.set(row, text);
-    // The last row has no line below it.
-    return isLast ? `${text} last` : text;
+  private heightsIn(layout: string, most: number): Map<string, number> {
+    const known = this.layouts.get(layout);
+    const heights = known && known.size <= most ? known : new Map<string, number>();
+    // The one in use is the last.
+    this.layouts.delete(layout);
+    this.layouts.set(layout, heights);
+    const [oldest] = this.layouts.keys();
+    if (this.layouts.size > 3 && oldest !== undefined) this.layouts.delete(oldest);
+    return heights;
   }
 
   /** What can be seen of the table, and a little more, in its own pixels. */

@@ -1,0 +1,163 @@
+import { isRecord } from '#contract/plain-data.ts';
+import { readBoardTable, type TableField, type TableRow } from '#contract/powerups/boardtable/document.ts';
+import { type MergedRow, rowForMerging, rowFromMerged } from '#contract/powerups/boardtable/merging.ts';
+import { type BoardTable, type boardTableChanges, type OfCell, tableForm } from '#contract/powerups/boardtable.ts';
+import type { PartlyRead } from '#editor/model/sharing/merge.ts';
+import { applyPatch, type Patch, patchBetween } from '#editor/model/sharing/patch.ts';
+
+type MergedTable = Omit<BoardTable, 'rows'> & { readonly rows: readonly MergedRow[] };
+
+/** A text that was written, with those of its rows: whoever has the table that it was made of may go on changing that. */
+interface Written {
+  readonly rows: readonly TableRow[];
+  readonly texts: readonly string[];
+  readonly others: string;
+}
+
+interface Kept {
+  readonly text: string;
+  table?: BoardTable;
+  readonly written?: Written;
+}
+
+/** The rows of tables that were read. Nobody changes these any more, so tables share them. */
+const texts = new WeakMap<TableRow, string>();
+const merged = new WeakMap<TableRow, { readonly types: string; readonly row: MergedRow }>();
+const origins = new WeakMap<MergedRow, TableRow>();
+const mergedTables = new WeakMap<BoardTable, MergedTable>();
+
+/** What a row is stored as. */
+export function textOfRow(row: TableRow): string {
+  const text = texts.get(row);
+  if (text !== '') return text ?? JSON.stringify(row);
+  const written = JSON.stringify(row);
+  texts.set(row, written);
+  return written;
+}
+
+const throughAll: ReadonlySet<keyof typeof boardTableChanges> = new Set([
+  ...(['deletefield', 'convertfield', 'deleteoption'] as const),
+  ...(['answer', 'fill', 'rewrite', 'revise', 'replace'] as const),
+]);
+
+/**
+ * The last texts of a long table with what they hold. A change to some rows reads, writes and compares only these: the others are the same
+ * objects before and after it.
+ */
+export class KeptTables implements PartlyRead {
+  private recent: readonly Kept[] = [];
+  /** What was compared last, and is mostly what is undone next. */
+  private steps: readonly (readonly [before: string, after: string])[] = [];
+
+  /** `shown` answers the table that a text holds, if it is the present one. */
+  constructor(private readonly shown: (text: string) => BoardTable | undefined) {}
+
+  /** The table to do a change to; nothing for one that may go through all rows. */
+  draft(text: string, name: string, fields: readonly unknown[]): BoardTable | undefined {
+    const table = throughAll.has(name as keyof typeof boardTableChanges) ? undefined : this.tableOf(text);
+    if (!table) return undefined;
+    const { rowId, to, grid } = Object(fields[0]) as Partial<OfCell> & { readonly to?: OfCell; readonly grid?: readonly unknown[] };
+    const from = grid ? table.rows.findIndex(({ id }) => id === rowId) : -1;
+    const pasted = from < 0 ? [] : table.rows.slice(from, from + (grid?.length ?? 0)).map(({ id }) => id);
+    const named = new Set([rowId, to?.rowId, ...pasted]);
+    const rows = table.rows.map((row) => (named.has(row.id) ? structuredClone(row) : row));
+    return { ...structuredClone({ ...table, rows: [] }), rows };
+  }
+
+  write(document: unknown): string {
+    const { rows } = Object(document) as BoardTable;
+    if (!Array.isArray(rows) || !rows.every(isRecord)) return tableForm.write(document);
+    const texts = rows.map(textOfRow);
+    const others = JSON.stringify({ ...(document as BoardTable), rows: [] });
+    const parts = Object.entries(document as BoardTable).flatMap(([name, value]) => {
+      if (name === 'rows') return `"rows":[${texts.join(',')}]`;
+      const written = JSON.stringify({ [name]: value }).slice(1, -1);
+      return written === '' ? [] : written;
+    });
+    const text = `{${parts.join(',')}}`;
+    this.keep({ text, written: { rows: [...rows], texts, others } });
+    return text;
+  }
+
+  /** What this text holds, if it was written here lately. */
+  find(text: string): BoardTable | undefined {
+    const kept = this.recent.find((each) => each.text === text);
+    if (kept?.written) kept.table ??= read(kept.written);
+    return kept?.table;
+  }
+
+  take(text: string, table: BoardTable): void {
+    for (const row of table.rows) if (!texts.has(row)) texts.set(row, '');
+    this.keep({ text, table });
+  }
+
+  difference(before: string, after: string): readonly [object, object] | undefined {
+    const [one, other] = [this.tableOf(before), this.tableOf(after)];
+    if (!one || !other) return undefined;
+    this.steps = [[before, after] as const, ...this.steps].slice(0, 4);
+    const [old, now] = [forMerging(one), forMerging(other)];
+    const isInOrder = one.rows.length === other.rows.length && one.rows.every(({ id }, index) => id === other.rows[index]?.id);
+    if (!isInOrder) return [old, now];
+    const isChanged = (_: unknown, index: number) => old.rows[index] !== now.rows[index];
+    return [old, now].map((table) => ({ ...table, rows: table.rows.filter(isChanged) })) as unknown as [object, object];
+  }
+
+  patched(text: string, patch: Patch): string | undefined {
+    const table = 'keys' in patch ? this.tableOf(text) : undefined;
+    if (!table) return undefined;
+    const next = applyPatch(forMerging(table), patch) as MergedTable;
+    // What a row holds is stored by the types of its fields.
+    if (typesOf(next.cols) !== typesOf(table.cols)) return undefined;
+    return this.write({ ...next, rows: next.rows.map((row) => origins.get(row) ?? rowFromMerged(row, next.cols)) });
+  }
+
+  recalled(text: string, patch: Patch): string | undefined {
+    const wanted = JSON.stringify(patch);
+    const others = this.steps.flatMap(([before, after]) => (after === text ? before : before === text ? after : []));
+    return others.find((other) => {
+      const difference = this.difference(text, other);
+      return difference && JSON.stringify(patchBetween(...difference, [], '', true)) === wanted;
+    });
+  }
+
+  private tableOf(text: string): BoardTable | undefined {
+    const known = this.find(text);
+    const table = known ?? this.shown(text);
+    if (table && !known) this.take(text, table);
+    return table;
+  }
+
+  private keep(kept: Kept): void {
+    this.recent = [kept, ...this.recent.filter(({ text }) => text !== kept.text)].slice(0, 6);
+  }
+}
+
+/** As it is read from its text, but with the rows that are known. */
+function read({ rows, texts: written, others }: Written): BoardTable {
+  const all = rows.map((row, index) => (texts.has(row) ? row : (JSON.parse(written[index] ?? '') as TableRow)));
+  const added = all.filter((row) => !texts.has(row));
+  const table = readBoardTable({ ...JSON.parse(others), rows: added });
+  for (const row of added) texts.set(row, '');
+  return { ...table, rows: all };
+}
+
+const typesOf = (fields: readonly TableField[]) => JSON.stringify(fields.map(({ id, type }) => [id, type]));
+
+function forMerging(table: BoardTable): MergedTable {
+  const known = mergedTables.get(table) ?? prepare(table);
+  mergedTables.set(table, known);
+  return known;
+}
+
+function prepare(table: BoardTable): MergedTable {
+  const types = typesOf(table.cols);
+  const rows = table.rows.map((row) => {
+    const known = merged.get(row);
+    if (known?.types === types) return known.row;
+    const next = rowForMerging(row, table.cols);
+    merged.set(row, { types, row: next });
+    origins.set(next, row);
+    return next;
+  });
+  return { ...table, rows };
+}

@@ -1,0 +1,94 @@
+import '#styles/index.css';
+import { expect, test, vi } from 'vitest';
+import type { TableFieldType } from '#contract/powerups/boardtable/document.ts';
+import { type BoardTable, readBoardTable, tableForm, tableFromGrid } from '#contract/powerups/boardtable.ts';
+import type { Change } from '#contract/rooms/changes.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { valueAfter, withPatch } from '#editor/model/sharing/merge.ts';
+import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
+import { randomNumbers } from '#editor/testing/random-edits.ts';
+import { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
+
+async function open(rows: number) {
+  const lines = Array.from({ length: rows }, (_, row) => [`No. ${row}`, String(row % 7), row % 3 ? 'Open' : 'Done']);
+  const table = tableForm.write(tableFromGrid([['Order', 'Amount', 'State'], ...lines]));
+  const { powerUp } = await openPowerUp<QZ_BoardTable_ID>(storedPowerUp('QZ_BoardTable_ID', 'tableData', table));
+  const sent: Change<'propSingle'>[] = [];
+  const changeSync = (change: Change) => change.type === 'propSingle' && change.propName === 'tableData' && sent.push(change);
+  Object.assign(qz_main, { rtc: { isKept: () => true, changeSync } });
+  return { table: powerUp, sent };
+}
+
+const read = (text: string) => readBoardTable(JSON.parse(text));
+
+test('what is done to rows is stored, told to others and taken back as if all of them had been read and compared', async () => {
+  const { next, pick } = randomNumbers(4);
+  const { table, sent } = await open(6);
+  const [peer, thoroughPeer] = [new QZ_BoardTable_ID(), Object.create(new QZ_BoardTable_ID(), { partlyRead: { value: undefined } })];
+  const types: readonly TableFieldType[] = ['multi', 'votes', 'stickies', 'media', 'date', 'person', 'text'];
+  for (const type of types) table.change('addfield', { type, name: type });
+  const cell = () => {
+    const { rows, cols } = table.document as BoardTable;
+    return { rowId: pick(rows).id, fieldId: pick(cols).id };
+  };
+  const changes = [
+    () => table.change('settext', { ...cell(), text: pick(['', 'Milk, "eggs"', '12', '2027-03-04', 'Open']) }),
+    () => {
+      const fieldId = table.document?.cols.find(({ type }) => type === 'multi')?.id;
+      if (fieldId) table.change('choose', { ...cell(), fieldId, label: pick(['Open', 'Late']) });
+    },
+    () => table.change('setcellstyle', { ...cell(), style: { b: pick([1, null]), bg: '#ffeecc' } }),
+    () => table.change('addnote', { ...cell(), note: { t: 'Ask' } }),
+    () => table.change('addmedia', { ...cell(), items: [{ k: 'file', u: 'https://example.org/a' }] }),
+    () => table.change('fillrow', { ...cell(), fill: pick(['', '#aabbcc']) }),
+    () => table.change('addrow', { at: next(5) }),
+    () => table.change('duplicaterow', cell()),
+    () => table.change((table.document?.rows.length ?? 0) > 5 ? 'deleterow' : 'duplicaterow', cell()),
+    () => table.change('moverow', { ...cell(), targetId: cell().rowId, after: next(2) > 0 }),
+    () => table.change('sort', { ...cell(), dir: pick([1, -1]) }),
+    () => table.change('paste', { ...cell(), grid: [['a', '1'], ['b']] }),
+    () => table.change('updatefield', { ...cell(), field: { w: 100 + next(50) } }),
+    () => table.change('movefield', { ...cell(), targetId: cell().fieldId }),
+    () => table.change('convertfield', { ...cell(), type: pick(types) }),
+  ];
+  for (let time = 0; time < 300; time++) {
+    const before = table.tableData;
+    sent.length = 0;
+    pick(changes)();
+    const after = table.tableData;
+    expect(table.document).toEqual(read(after));
+    const [change] = sent;
+    if (after === before || !change) continue;
+    const { patch, patchSuffices, ...whole } = change;
+    expect(patch).toBe(Reflect.get(withPatch(whole, before, thoroughPeer), 'patch'));
+    const theirs = read(before);
+    for (const row of theirs.rows) row.fill = '#123456';
+    for (const shown of [before, tableForm.write(theirs)]) {
+      peer.tableData = shown;
+      const short = { ...change, propValue: undefined };
+      const taken = patchSuffices && valueAfter(peer, short, shown);
+      if (patchSuffices) expect(taken).toBe(valueAfter(thoroughPeer, short, shown));
+      if (patchSuffices && shown === before) expect(taken).toBe(after);
+    }
+    QZ_ChangeManager.execUndo();
+    expect(table.tableData).toBe(before);
+    QZ_ChangeManager.execRedo();
+    expect(table.tableData).toBe(after);
+  }
+});
+
+test('a cell, a row and a width cost no more among thousands of rows: the others are neither written nor drawn for it', async () => {
+  const { table, sent } = await open(3000);
+  const rowId = table.document?.rows[2]?.id ?? '';
+  const fieldId = table.document?.cols[0]?.id ?? '';
+  table.change('settext', { rowId, fieldId, text: 'first' });
+  const writes = vi.spyOn(JSON, 'stringify');
+  table.change('settext', { rowId, fieldId, text: 'second' });
+  table.change('addrow', { at: 2 });
+  QZ_ChangeManager.execUndo();
+  const written = writes.mock.results.reduce((sum, { value }) => sum + String(value).length, 0);
+  vi.restoreAllMocks();
+  expect([written < 20_000, sent.every(({ patchSuffices }) => patchSuffices)]).toEqual([true, true]);
+  table.change('updatefield', { fieldId, field: { w: 300 } });
+  expect(table.ground.querySelectorAll('tr[data-row]').length).toBeLessThan(200);
+});
