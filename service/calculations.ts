@@ -4,6 +4,7 @@ import { matchArtwork } from '#contract/match-artwork.ts';
 import { encodeValue } from '#contract/remote-call.ts';
 import { inTime, ofLargePages } from './base/in-time.ts';
 import type { readStoredPage } from './managers/pins/read-stored-page.ts';
+import type * as packed from './managers/projects/packed-page.ts';
 import type { readLetter as parseLetter } from './reading/letter.ts';
 import { openRegions } from './stock/world/Regions.ts';
 import { searchOwnPlaces } from './stock/world/search-places.ts';
@@ -40,6 +41,16 @@ export const pageForVisitors = reading(async () => {
   const { pageForVisitors: show } = await import('./managers/pins/for-visitors.ts');
   return ({ visit, data }: { readonly visit: Parameters<typeof show>[0]; readonly data: string }) => show(visit, data);
 });
+
+// Their time is that of their unpacking, which lets others have their turn.
+export const readPackedPage = async (compressedData: string) =>
+  (await import('./managers/projects/packed-page.ts')).readPackedPage(compressedData);
+export const mendPackedPage = async (page: Parameters<typeof packed.mendPackedPage>[0]) =>
+  (await import('./managers/projects/packed-page.ts')).mendPackedPage(page);
+export const packStoredPage = async (page: Parameters<typeof packed.packStoredPage>[0]) =>
+  (await import('./managers/projects/packed-page.ts')).packStoredPage(page);
+export const partOfPackedPage = async (page: Parameters<typeof packed.partOfPackedPage>[0]) =>
+  (await import('./managers/projects/packed-page.ts')).partOfPackedPage(page);
 
 /** Compresses it, too, which lets others have their turn. */
 export const storedPageForVisitors = async (page: Parameters<typeof readStoredPage>[0]) =>

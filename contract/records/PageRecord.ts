@@ -12,6 +12,8 @@ export interface PageRecord {
   clientid: string;
   /** The page XML. */
   data: string;
+  /** Holds a long text in place of `data`, for a window that `takesCompressed`: UTF-8, compressed by gzip, in Base64. */
+  compressedData?: string;
   updateDate: Date;
   /** The user who has changed it last; only members learn it. */
   updatedBy?: string;
@@ -24,8 +26,6 @@ export interface PageRecord {
 
 /** A page with the changes that co-editors have made since it was saved. A page that was never saved has no text. */
 export interface OpenPageRecord extends PageRecord {
-  /** Holds a long text in place of `data`, for a window that `takesCompressed`: UTF-8, compressed by gzip, in Base64. */
-  compressedData?: string;
   /** The text has only what lies in the `view` that was asked for: the whole would take seconds. */
   isPart?: boolean;
   unsaved?: Unsaved;

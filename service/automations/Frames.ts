@@ -1,6 +1,7 @@
 import type { UpdatableFrame } from '#contract/automations/calls.ts';
 import type { SavedAutomation } from '#contract/automations/record.ts';
 import { Beside } from '../base/Beside.ts';
+import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import type { UserRow } from '../store/Accounts.ts';
 import type { StoredDocument } from './stored-document.ts';
@@ -41,7 +42,10 @@ export class Frames {
   }
 
   private pagesOf(boardId: string): string[] {
-    const sql = 'SELECT data FROM pages WHERE projectid = ? AND deleteDate IS NULL';
-    return this.service.database.all<{ data: string }>(sql, boardId).map(({ data }) => data);
+    const sql = 'SELECT data, compressedData FROM pages WHERE projectid = ? AND deleteDate IS NULL';
+    const pages = this.service.database.all<{ data: string; compressedData: string }>(sql, boardId);
+    if (pages.some(({ compressedData }) => compressedData))
+      throw new Refusal('This board is too large for automations to change what is on it.');
+    return pages.map(({ data }) => data);
   }
 }

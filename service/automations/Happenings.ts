@@ -85,7 +85,7 @@ export class Happenings {
 
 /** A new board that still waits for its name, and has nothing on it. */
 const unbegun = `SELECT 1 FROM projects WHERE id = happenings.projectId AND title IN ('${unnamedBoards.join("', '")}')
-  AND NOT EXISTS (SELECT 1 FROM pages WHERE projectid = projects.id AND data LIKE '%<children>%<component%')`;
+  AND NOT EXISTS (SELECT 1 FROM pages WHERE projectid = projects.id AND (compressedData <> '' OR data LIKE '%<children>%<component%'))`;
 
 const isAwaited = (event: QuazelEventName) =>
   `EXISTS (SELECT 1 FROM automations WHERE active AND record ->> '$.when.kind' = 'quazel' AND record ->> '$.when.event' = '${event}')`;

@@ -7,6 +7,7 @@ import { answer, formPath, inProject, inProjectOrPublic, type Manager, uploadPat
 import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import { projectFolder } from '../store/Files.ts';
+import { searched } from '../store/searched.ts';
 import { Trash } from '../store/Trash.ts';
 import { isRecording, recordingPath } from './pins/recording-files.ts';
 
@@ -67,7 +68,7 @@ export default {
       service.use(Trash).limit,
     );
     for (const { commentid, ...project } of due) {
-      if (database.get('SELECT 1 FROM pages WHERE projectid = ? AND instr(data, ?)', project.id, commentid)) {
+      if (isOnPage(service, project.id, commentid)) {
         // Nobody tells when a copy is deleted, so the time begins anew as long as there is one.
         database.run('UPDATE recordings SET deletedon = ? WHERE projectid = ? AND commentid = ?', Date.now(), project.id, commentid);
         continue;
@@ -77,6 +78,13 @@ export default {
     }
   },
 } satisfies Manager;
+
+/** Also in the trash. */
+function isOnPage({ database }: Service, projectid: string, commentid: string): boolean {
+  if (database.get('SELECT 1 FROM pages WHERE projectid = ? AND instr(data, ?)', projectid, commentid)) return true;
+  const sql = "SELECT '' AS data, compressedData FROM pages WHERE projectid = ? AND compressedData <> ''";
+  return database.all<{ data: string; compressedData: string }>(sql, projectid).some((page) => searched(page).includes(commentid));
+}
 
 const pathOf = (project: Pick<ProjectRecord, 'id' | 'company'>, commentid: string, type: MediaType) =>
   `${projectFolder(project)}/${recordingPath(commentid, type)}`;

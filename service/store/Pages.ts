@@ -3,8 +3,21 @@ import type { PageRecord } from '#contract/records/PageRecord.ts';
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import type { Database, Tables } from './Database.ts';
 
-/** In bytes: what a list of pages holds of their texts. */
-const mostListed = 2 ** 25;
+/** In bytes: a longer text is packed. */
+export const longestPlain = 2 ** 25;
+
+/** In bytes: what a list of pages holds of their texts; never one that is packed. */
+const mostListed = longestPlain;
+
+/** A very long text: it is stored as windows send and take it, and never unpacked in the thread that answers everybody. */
+export interface PackedText {
+  readonly compressedData: string;
+  /** In bytes, unpacked. */
+  readonly size: number;
+}
+
+/** SQL for the size of a text, in bytes. */
+const textSize = 'coalesce(size, octet_length(data))';
 
 /** As much of a name as is stored: a search of each member goes through the names of all their pages. */
 const storedName = (name: string) => name.slice(0, 2000);
@@ -13,6 +26,7 @@ const storedName = (name: string) => name.slice(0, 2000);
 export class Pages {
   constructor(readonly database: Database) {}
 
+  /** Of a very long page `data` is empty, and `compressedData` holds its text. */
   find(project: ProjectRecord, eid: string): PageRecord | null {
     return this.#list(project, 'eid = ? AND deleteDate IS NULL', eid)[0] ?? null;
   }
@@ -32,7 +46,7 @@ export class Pages {
 
   /** Where they are very long, only the newest come with their texts. */
   listDeleted(project: ProjectRecord): PageRecord[] {
-    const sql = 'SELECT eid, octet_length(data) AS size FROM pages WHERE projectid = ? AND deleteDate IS NOT NULL ORDER BY deleteDate DESC';
+    const sql = `SELECT eid, ${textSize} AS size FROM pages WHERE projectid = ? AND deleteDate IS NOT NULL ORDER BY deleteDate DESC`;
     let size = 0;
     const newest: string[] = [];
     for (const row of this.database.all<{ eid: string; size: number }>(sql, project.id)) {
@@ -48,34 +62,49 @@ export class Pages {
 
   /** In bytes: the text of a page, or of all pages with those in the trash. */
   sizeOf({ id }: ProjectRecord, eid: string | null = null): number {
-    const sql = 'SELECT coalesce(sum(octet_length(data)), 0) AS size FROM pages WHERE projectid = ? AND eid = coalesce(?, eid)';
+    const sql = `SELECT coalesce(sum(${textSize}), 0) AS size FROM pages WHERE projectid = ? AND eid = coalesce(?, eid)`;
+    return this.database.get<{ size: number }>(sql, id, eid)?.size ?? 0;
+  }
+
+  /** In bytes: what of the text is not packed. */
+  sizeOfPlain({ id }: ProjectRecord, eid: string): number {
+    const sql = 'SELECT octet_length(data) AS size FROM pages WHERE projectid = ? AND eid = ?';
     return this.database.get<{ size: number }>(sql, id, eid)?.size ?? 0;
   }
 
   /** In bytes: the texts of all pages but those in the trash. */
   sizeOfShown({ id }: ProjectRecord): number {
-    const sql = 'SELECT coalesce(sum(octet_length(data)), 0) AS size FROM pages WHERE projectid = ? AND deleteDate IS NULL';
+    const sql = `SELECT coalesce(sum(${textSize}), 0) AS size FROM pages WHERE projectid = ? AND deleteDate IS NULL`;
     return this.database.get<{ size: number }>(sql, id)?.size ?? 0;
   }
 
-  /** A page that comes back from the trash by undo is saved like any other. */
-  save(project: ProjectRecord, { eid, name, data }: NewPage, username: string | null = null): Date {
+  /** A page that comes back from the trash by undo is saved like any other. `packed` takes the place of its text. */
+  save(project: ProjectRecord, { eid, name, data }: NewPage, username: string | null = null, packed?: PackedText): Date {
     const now = Date.now();
     this.database.transaction(() => {
       this.database.run(
-        `INSERT INTO pages (projectid, eid, name, data, updateDate, updatedBy) VALUES (?, ?, ?, ?, ?, ?)
-         ON CONFLICT DO UPDATE SET name = excluded.name, data = excluded.data, updateDate = excluded.updateDate,
+        `INSERT INTO pages (projectid, eid, name, data, compressedData, size, updateDate, updatedBy) VALUES (?, ?, ?, ?, ?, ?, ?, ?)
+         ON CONFLICT DO UPDATE SET name = excluded.name, data = excluded.data, compressedData = excluded.compressedData, size = excluded.size, updateDate = excluded.updateDate,
            updatedBy = excluded.updatedBy, deletedBy = NULL, deleteDate = NULL`,
         project.id,
         eid,
         storedName(name),
-        data,
+        packed ? '' : data,
+        packed?.compressedData ?? '',
+        packed?.size ?? null,
         now,
         username,
       );
       this.database.run('UPDATE projects SET updateDate = ? WHERE id = ?', now, project.id);
     });
     return new Date(now);
+  }
+
+  /** Keeps the text that was stored at that time as it is packed, unless there is a newer one. */
+  pack({ id }: ProjectRecord, eid: string, { compressedData, size, updateDate }: PackedText & { updateDate: number }): void {
+    const sql =
+      "UPDATE pages SET data = '', compressedData = ?, size = ? WHERE projectid = ? AND eid = ? AND updateDate = ? AND data <> ''";
+    this.database.run(sql, compressedData, size, id, eid, updateDate);
   }
 
   /** `names` are by the ids of the pages. */
@@ -100,8 +129,8 @@ export class Pages {
 
   copy(from: ProjectRecord, to: ProjectRecord): void {
     this.database.run(
-      `INSERT INTO pages (projectid, eid, name, updateDate, pictureDate, data)
-       SELECT ?, eid, name, updateDate, pictureDate, data FROM pages WHERE projectid = ? AND deleteDate IS NULL ORDER BY rowid`,
+      `INSERT INTO pages (projectid, eid, name, updateDate, pictureDate, data, compressedData, size)
+       SELECT ?, eid, name, updateDate, pictureDate, data, compressedData, size FROM pages WHERE projectid = ? AND deleteDate IS NULL ORDER BY rowid`,
       to.id,
       from.id,
     );
@@ -143,7 +172,7 @@ export class Pages {
 
   #list(project: ProjectRecord, condition: string, ...values: unknown[]): PageRecord[] {
     const rows = this.database.all<PageRow>(
-      `SELECT eid, name, data, updateDate, deletedBy, deleteDate FROM pages WHERE projectid = ? AND ${condition} ORDER BY rowid`,
+      `SELECT eid, name, data, nullif(compressedData, '') AS compressedData, updateDate, deletedBy, deleteDate FROM pages WHERE projectid = ? AND ${condition} ORDER BY rowid`,
       project.id,
       ...values,
     );
@@ -151,15 +180,20 @@ export class Pages {
   }
 }
 
-const recordOf = ({ id, company }: ProjectRecord, row: PageRow): PageRecord => ({
+const recordOf = ({ id, company }: ProjectRecord, { compressedData, ...row }: PageRow): PageRecord => ({
   ...row,
+  ...(compressedData && { compressedData }),
   projectid: id,
   clientid: company,
   updateDate: new Date(row.updateDate),
   deleteDate: row.deleteDate === null ? null : new Date(row.deleteDate),
 });
 
-type PageRow = Pick<PageRecord, 'eid' | 'name' | 'data' | 'deletedBy'> & { updateDate: number; deleteDate: number | null };
+type PageRow = Pick<PageRecord, 'eid' | 'name' | 'data' | 'deletedBy'> & {
+  compressedData?: string | null;
+  updateDate: number;
+  deleteDate: number | null;
+};
 
 export const pageTables: Tables = {
   pages: `
@@ -176,4 +210,8 @@ export const pageTables: Tables = {
     );`,
   'pages know who has saved them': `
     ALTER TABLE pages ADD updatedBy TEXT COLLATE NOCASE REFERENCES users (username) ON UPDATE CASCADE ON DELETE SET NULL;`,
+  'very long pages are compressed': `
+    ALTER TABLE pages ADD compressedData TEXT NOT NULL DEFAULT '';
+    -- In bytes, of a text that is compressed.
+    ALTER TABLE pages ADD size INTEGER;`,
 };

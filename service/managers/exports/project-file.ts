@@ -14,6 +14,7 @@ import { projectFolder, type ReceivedFile, type StoredFile } from '../../store/F
 import { drawArtwork } from '../artwork/index.ts';
 import { listLibrary } from '../pictures/library.ts';
 import { eachForVisitors } from '../pins/show-to-visitors.ts';
+import { unpacked } from '../projects/with-text.ts';
 
 /** An entry of the project's folder, with its name: a text, or a file that never changes. */
 type Entry = readonly [name: string, content: string | StoredFile];
@@ -27,7 +28,7 @@ export async function collectProject(
   project: ProjectRecord,
   visit?: { readonly enableDocs: boolean; readonly enableComments: boolean },
 ): Promise<Entry[]> {
-  const pages = service.pages.list(project);
+  const pages = await Promise.all(service.pages.list(project).map(unpacked));
   const all = service.database.all<FileSymbol>(
     'SELECT id, name, data, thumbnail FROM savedComponents WHERE projectid = ? ORDER BY sort, rowid',
     project.id,

@@ -6,6 +6,7 @@ import { parseJSON } from '../../base/parse-json.ts';
 import { parseShallow } from '../../base/shallow.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
+import { searched } from '../../store/searched.ts';
 
 export interface FoundPin extends PinPlace {
   readonly eid: string;
@@ -50,9 +51,10 @@ export function readPinnedPage(service: Service, project: ProjectRecord, pageid:
 
 /** The page as it was saved, and what was changed since. */
 function pageNow({ pages, edits }: Service, project: ProjectRecord, pageid: string) {
-  const saved = pages.find(project, pageid)?.data ?? '';
+  const page = pages.find(project, pageid);
+  const saved = page?.data || page?.compressedData ? searched(page) : undefined;
   const unsaved = edits.unsaved(project.id, pageid).edits.map((edit) => Object(Object(edit).changeobj ?? edit));
-  const isTaken = (id: string) => (saved + JSON.stringify(unsaved)).includes(id);
+  const isTaken = (id: string) => saved?.includes(id) || JSON.stringify(unsaved).includes(id);
   return { saved, unsaved, isTaken };
 }
 
@@ -61,8 +63,8 @@ function pageNow({ pages, edits }: Service, project: ProjectRecord, pageid: stri
  * component, so of a large board only a few letters are parsed.
  */
 function componentsIn({ saved, unsaved }: ReturnType<typeof pageNow>, id: string) {
-  const markups = [saved, ...unsaved.filter(({ type }) => type !== 'propSingle').flatMap(markupsIn)].filter((text) => text.includes(id));
-  const parts = markups.flatMap((text) => text.split(/(?=<component\b)/)).filter((part) => part.includes(id));
+  const markups = unsaved.filter(({ type }) => type !== 'propSingle').flatMap(markupsIn);
+  const parts = [saved, ...markups.map((data) => searched({ data }))].flatMap((text) => text?.partsWith(id) ?? []);
   return parts.flatMap((part) => DomUtils.getElementsByTagName('component', parseShallow(part, { xmlMode: true })));
 }
 

@@ -1,6 +1,7 @@
 import { inTime, ofLargePages } from '../../base/in-time.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { VisitedProject } from '../../store/PublicLinks.ts';
+import { unpackedNow } from '../../store/searched.ts';
 import { openSqlite } from '../../store/sqlite.ts';
 import { packedToKeep } from '../projects/with-text.ts';
 import { pageForVisitors } from './for-visitors.ts';
@@ -33,8 +34,9 @@ export async function readStoredPage({ path, projectid, eid, visit, takesCompres
 function readText(path: string, projectid: string, eid: string): string | undefined {
   const sqlite = openSqlite(path, { readOnly: true });
   try {
-    const sql = 'SELECT data FROM pages WHERE projectid = ? AND eid = ? AND deleteDate IS NULL';
-    return (sqlite.prepare(sql).get(projectid, eid) as { data: string } | undefined)?.data;
+    const sql = 'SELECT data, compressedData FROM pages WHERE projectid = ? AND eid = ? AND deleteDate IS NULL';
+    const page = sqlite.prepare(sql).get(projectid, eid) as { data: string; compressedData: string } | undefined;
+    return page?.compressedData ? String(unpackedNow(page.compressedData)) : page?.data;
   } finally {
     sqlite.close();
   }

@@ -3,6 +3,7 @@ import { type PageOutline, pageOutlineOf } from '#contract/page-outline.ts';
 import { isBuiltInLabel } from '#contract/records/LabelRecord.ts';
 import type { OpenPageRecord } from '#contract/records/PageRecord.ts';
 import type { OpenProjectRecord, ProjectRecord } from '#contract/records/ProjectRecord.ts';
+import { Beside } from '../../base/Beside.ts';
 import { answer, countingGrowth, inProject, inProjectOrPublic, type Manager, signedIn } from '../../base/manager.ts';
 import type { Service } from '../../Service.ts';
 import { FrameKeys } from '../artifacts/FrameKeys.ts';
@@ -26,7 +27,7 @@ export default {
           const { service, user } = caller;
           const opened = service.projects.open(project);
           const eid = pageWith(opened, pageId);
-          const open = () => toSend(caller, partOf(readPageToOpen(caller, project, eid ?? ''), view), takesCompressed);
+          const open = async () => toSend(caller, await partOf(service, readPageToOpen(caller, project, eid ?? ''), view), takesCompressed);
           return {
             ...opened,
             frameKey: service.use(FrameKeys).give(project.id, user),
@@ -76,7 +77,20 @@ export default {
 const pageWith = ({ data }: OpenProjectRecord, pageId: string | undefined): string | undefined =>
   pageId === '' ? readStoredSiteMap(data).keys().next().value : pageId;
 
-function partOf(page: OpenPageRecord | null, view?: Parameters<PageOutline['textWithin']>[0]): OpenPageRecord | null {
+async function partOf(
+  service: Service,
+  page: OpenPageRecord | null,
+  view?: Parameters<PageOutline['textWithin']>[0],
+): Promise<OpenPageRecord | null> {
+  if (page?.compressedData && view) {
+    const { compressedData: text, ...others } = page;
+    // The whole page comes soon after, or at once where there is no memory for less.
+    const data = await service
+      .use(Beside)
+      .run('partOfPackedPage', { text, view })
+      .catch(() => null);
+    return data === null ? page : { ...others, data, isPart: true };
+  }
   const outline = page && view && pageOutlineOf(page.data);
   return outline ? { ...page, data: outline.textWithin(view), isPart: true } : page;
 }

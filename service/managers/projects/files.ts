@@ -119,7 +119,7 @@ function isShownInPublic({ pages, database }: Service, project: VisitedProject, 
   if (folder === 'powerup') return isPublicPowerup(database, eid);
   if (folder !== 'pages')
     return ['images', 'fonts', 'designs'].includes(folder ?? '') || (folder === 'recordings' && project.enableComments);
-  return (kind === 'image' || (kind === 'feedback' && project.enableComments)) && pages.find(project, eid) !== null;
+  return (kind === 'image' || (kind === 'feedback' && project.enableComments)) && pages.findWithoutText(project, eid) !== null;
 }
 
 const isPublicPowerup = (database: Service['database'], id: string) =>

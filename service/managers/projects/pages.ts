@@ -3,6 +3,7 @@ import { type NewPage, QZ_ProjectManager } from '#contract/managers/QZ_ProjectMa
 import { largestPage, type OpenPageRecord } from '#contract/records/PageRecord.ts';
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { askerNetwork } from '../../base/asker.ts';
+import { Beside } from '../../base/Beside.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { smallText } from '../../base/Gate.ts';
 import { answer, countingGrowth, inProject, inProjectOrPublic, type Manager } from '../../base/manager.ts';
@@ -12,6 +13,7 @@ import { Refusal } from '../../Refusal.ts';
 import { isWithoutWhole } from '../../rooms/EditLog.ts';
 import type { Service } from '../../Service.ts';
 import { projectFolder } from '../../store/Files.ts';
+import { longestPlain, type PackedText } from '../../store/Pages.ts';
 import type { VisitedProject } from '../../store/PublicLinks.ts';
 import { Revisions } from '../../store/Revisions.ts';
 import { Trash } from '../../store/Trash.ts';
@@ -37,7 +39,8 @@ export default {
       savePage: countingGrowth(
         inProject('Editor', (caller, before, { page }) => {
           checkPage(caller.service, before, page.eid);
-          return withText(caller, page, (text) => savePage(caller, before, page, text));
+          const savePacked = (compressedData: string) => savePackedPage(caller, before, page, compressedData);
+          return withText(caller, page, (text) => savePage(caller, before, page, text), savePacked);
         }),
       ),
       createPageScreenshotChrome: inProject('Editor', () => {
@@ -64,14 +67,31 @@ export default {
 } satisfies Manager;
 
 async function savePage(caller: Caller, before: ProjectRecord, page: NewPage, text: string): Promise<Date | null> {
+  const place = { project: before, pageid: page.eid, username: caller.user.username };
+  const data = await caller.service.use(VoteGuard).withoutForged(place, text);
+  return store(caller, before, { ...page, data }, Buffer.byteLength(data));
+}
+
+/** A very long text is read and mended beside, and stored as it came: unpacked, it would hold up the others, and take several times its size. */
+async function savePackedPage(caller: Caller, before: ProjectRecord, page: NewPage, sent: string): Promise<Date | null> {
+  const { service, user } = caller;
+  const [beside, votes] = [service.use(Beside), service.use(VoteGuard)];
+  const { size, ballots, isBroken } = await beside.run('readPackedPage', sent);
+  const mends = await votes.mendsFor({ project: before, pageid: page.eid, username: user.username }, ballots);
+  const isWhole = mends.length === 0 && !isBroken;
+  const compressedData = isWhole ? sent : await beside.run('mendPackedPage', { text: sent, mends });
+  if (isWhole) votes.remember(compressedData, ballots);
+  return store(caller, before, page, size, { compressedData, size });
+}
+
+function store(caller: Caller, before: ProjectRecord, page: NewPage, size: number, packed?: PackedText): Date | null {
   const { service, user } = caller;
   const { rooms, pages } = service;
-  const data = await service.use(VoteGuard).withoutForged({ project: before, pageid: page.eid, username: user.username }, text);
-  makeRoom(caller, before, Buffer.byteLength(data) - service.pages.sizeOf(before, page.eid));
+  makeRoom(caller, before, size - pages.sizeOf(before, page.eid));
   // The right may have ended meanwhile.
   const project = caller.project(before.id, 'Editor');
   checkPage(service, project, page.eid);
-  const write = () => pages.save(project, { ...page, data }, user.username);
+  const write = () => pages.save(project, page, user.username, packed);
   const isSaved = rooms.save(caller, project.id, page.eid, page.position, write);
   return isSaved ? pages.dateOf(project, page.eid) : null;
 }
@@ -104,8 +124,20 @@ export async function openPage(
   for (let tries = 0; tries < 3 && lacksWholes(); tries++) await service.rooms.finishWork(project.id);
   return readInTurn(service, project, eid, user.username, async () => {
     if (lacksWholes()) throw new Refusal(newerEdits);
+    await packIfLong(service, project, eid);
     return read();
   });
+}
+
+/** One that came as a part of an import, or was stored before such pages were packed. */
+async function packIfLong(service: Service, project: ProjectRecord, eid: string): Promise<void> {
+  const { pages, database } = service;
+  if (pages.sizeOfPlain(project, eid) <= longestPlain) return;
+  const packing = service.use(Beside).run('packStoredPage', { path: database.path, projectid: project.id, eid });
+  const packed = await packing.catch((error) => {
+    throw error instanceof Refusal ? new Refusal('This page takes more memory than the service has. Please try again later.') : error;
+  });
+  if (packed) pages.pack(project, eid, packed);
 }
 
 const newerEdits = 'Somebody has written here in a newer version of Quazel, and it is not saved yet. Try again later, or update yours.';
@@ -125,7 +157,7 @@ export function readPageToOpen(
   if (revision === undefined) return null;
   // Somebody may vote on it soon, and that is checked at once. A text that cannot be read is refused then.
   const votes = service.use(VoteGuard);
-  if (page && !revision) votes.readAhead(page.data).catch(() => {});
+  if (page && !revision) votes.readAhead(page).catch(() => {});
   const unsaved = service.edits.unsaved(project.id, eid);
   if (!page && !revision && unsaved.edits.length === 0) return null;
   const [writer] = unsaved.edits.at(-1)?.writer.split(/\/(?=[^/]*$)/) ?? [pages.writerOf(project, eid)];

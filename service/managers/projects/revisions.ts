@@ -1,4 +1,5 @@
 import { QZ_RevisionManager } from '#contract/managers/QZ_RevisionManager.ts';
+import { Beside } from '../../base/Beside.ts';
 import { answer, inProject, type Manager } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
 import { Revisions, revisionTables } from '../../store/Revisions.ts';
@@ -13,14 +14,17 @@ export default {
         const all = service.use(Revisions).list(project, pageid);
         return all.filter(({ auto }) => !auto || !onlyByHand);
       }),
-      addRevision: inProject('Editor', (caller, before, { revision, data }) =>
-        withText(caller, { ...revision, data }, async (whole) => {
-          const { service, user } = caller;
-          const text = await packedToKeep(whole);
-          // The right may have ended meanwhile.
+      addRevision: inProject('Editor', (caller, before, { revision, data }) => {
+        const { service, user } = caller;
+        // The right may have ended meanwhile.
+        const add = (text: Awaited<ReturnType<typeof packedToKeep>>) =>
           service.use(Revisions).add(caller.project(before.id, 'Editor'), revision, user.username, text);
-        }),
-      ),
+        const addPacked = async (compressedData: string) => {
+          await service.use(Beside).run('readPackedPage', compressedData);
+          add({ data: '', compressedData });
+        };
+        return withText(caller, { ...revision, data }, async (whole) => add(await packedToKeep(whole)), addPacked);
+      }),
       deleteRevision: inProject('Editor', ({ service }, project, revision) => service.use(Revisions).delete(project, revision), {
         needs: 'canDeleteRevision',
       }),

@@ -3,7 +3,9 @@ import { gunzip, gzip } from 'node:zlib';
 import { largestPage, type OpenPageRecord } from '#contract/records/PageRecord.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { oneAtATime } from '../../base/one-at-a-time.ts';
+import { publicAddress } from '../../base/origins.ts';
 import { Refusal } from '../../Refusal.ts';
+import { longestPlain } from '../../store/Pages.ts';
 
 const unpack = promisify(gunzip);
 const pack = promisify(gzip);
@@ -19,21 +21,34 @@ interface Sent {
   readonly compressedData?: string | undefined;
 }
 
-/** Does something with the text of a page. What comes compressed may be a thousand times as large: of that, one is in memory at a time. */
+/**
+ * Does something with the text of a page. What comes compressed may be a thousand times as large: of that, one is in memory at a time, and
+ * `workPacked` takes one that is very long as it is.
+ */
 export async function withText<Result>(
   { user }: Caller,
   { data, compressedData }: Sent,
   work: (text: string) => Result | Promise<Result>,
+  workPacked?: (compressedData: string) => Promise<Result>,
 ): Promise<Result> {
   if (!compressedData) return work(data);
-  return inTurn(async () => work(await expand(compressedData)), user.username);
+  return inTurn(async () => {
+    const text = await expand(compressedData, workPacked && longestPlain);
+    return text === undefined && workPacked ? workPacked(compressedData) : work(text ?? '');
+  }, user.username);
 }
 
-async function expand(compressedData: string): Promise<string> {
+/** The page with its text as it is. */
+export const unpacked = async <Page extends Sent>({ compressedData, ...page }: Page): Promise<Omit<Page, 'compressedData'>> =>
+  compressedData ? { ...page, data: (await expand(compressedData)) ?? '' } : page;
+
+/** Nothing for a text that is longer than `longest`, in bytes. */
+async function expand(compressedData: string, longest?: number): Promise<string | undefined> {
   try {
-    return String(await unpack(Buffer.from(compressedData, 'base64'), { maxOutputLength: largestPage, chunkSize: 2 ** 18 }));
+    return String(await unpack(Buffer.from(compressedData, 'base64'), { maxOutputLength: longest ?? largestPage, chunkSize: 2 ** 18 }));
   } catch (error) {
     const isTooLarge = (error as NodeJS.ErrnoException).code === 'ERR_BUFFER_TOO_LARGE';
+    if (isTooLarge && longest) return undefined;
     throw new Refusal(isTooLarge ? 'This page is too large for the service.' : 'This page is damaged.');
   }
 }
@@ -47,10 +62,15 @@ async function packed(text: string, least = long): Promise<Required<Sent>> {
   return { data: '', compressedData: (await pack(text, { level: 1 })).toString('base64') };
 }
 
+/** On its way as JSON it would take all memory of a server, which is there for others, too. */
+const refuseOldWindow = async () => {
+  throw new Refusal('This page is too large for a window that was opened long ago. Please load it again.');
+};
+
 /** A page as a window takes it. As JSON, a large one would take both of them seconds in which they answer nobody. */
 export async function toSend(caller: Caller, page: OpenPageRecord | null, takesCompressed = false): Promise<OpenPageRecord | null> {
   if (!page) return null;
   const { compressedData, ...plain } = page;
-  if (!takesCompressed) return withText(caller, page, (data) => ({ ...plain, data }));
+  if (!takesCompressed) return withText(caller, page, (data) => ({ ...plain, data }), publicAddress && refuseOldWindow);
   return compressedData ? page : { ...page, ...(await packed(page.data)) };
 }

@@ -1,11 +1,12 @@
 import { setImmediate as letOthersIn } from 'node:timers/promises';
 import { limitFor } from '#contract/powerups/boardtable/votes.ts';
-import { largestPage } from '#contract/records/PageRecord.ts';
+import type { PageRecord } from '#contract/records/PageRecord.ts';
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import type { Change } from '#contract/rooms/changes.ts';
 import { isOwnedBy, ownersOwn, readTally, type Tally, type TallyRules, tallyRules, voterId, votesOf } from '#contract/rooms/tally.ts';
 import { writeProperty } from '#contract/saved-property.ts';
-import { Refusal } from '../../Refusal.ts';
+import { Beside } from '../../base/Beside.ts';
+import { Later, Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import {
   type Ballot,
@@ -26,7 +27,8 @@ const onlyOwner = 'Only the owner can change this vote.';
 
 const guarded = new Set([...ownersOwn, ...Object.values(tallyRules).flatMap(({ name, list = name }: TallyRules) => [name, list])]);
 
-const mostPages = 8;
+/** What is remembered: pages, and characters of their texts. */
+const [mostPages, mostRemembered] = [8, 2 ** 26];
 
 /** How many widgets of a page are checked before others have their turn. */
 const atOnce = 200;
@@ -56,12 +58,16 @@ interface BallotRow {
 type Standing = () => ReadonlyMap<string, Ballot>;
 
 /** What stands between two places of a text instead. */
-type Mend = readonly [start: number, end: number, element: string];
+export type Mend = readonly [start: number, end: number, element: string];
+
+/** That of a very long page is packed. */
+type StoredText = Pick<PageRecord, 'data' | 'compressedData'>;
 
 /** Holds polls and other votes to their rules, whatever a window sends. One that is new to a page is a copy, and is taken as it comes. */
 export class VoteGuard {
   /** The votes that were read last, by the text of their page. */
   private readonly lastRead = new Map<string, readonly Ballot[]>();
+  private readonly underWay = new Map<string, Promise<{ readonly ballots: readonly Ballot[] }>>();
 
   constructor(private readonly service: Service) {}
 
@@ -107,12 +113,22 @@ export class VoteGuard {
     Object.assign(change, { propValue: textAfter(ballot, change), patch: undefined });
   }
 
-  /**
-   * The text of a page without votes that nobody gave. To refuse it would cost the rest of its work. A large one takes a while, in which
-   * others are served, and may vote or save it too: what one part holds is checked and noted in one go.
-   */
+  /** The text of a page without votes that nobody gave. To refuse it would cost the rest of its work. */
   async withoutForged(place: Place, xml: string): Promise<string> {
-    const [ballots, standing] = [(await this.readAhead(xml)).filter(isOfPeople), this.standing(place)];
+    let [text, done] = ['', 0];
+    for (const [start, end, element] of await this.mendsFor(place, await this.readAhead({ data: xml }))) {
+      text += xml.slice(done, start) + element;
+      done = end;
+    }
+    return text + xml.slice(done);
+  }
+
+  /**
+   * What takes the place of votes that nobody gave, in a text with these ballots. A large one takes a while, in which others are served, and
+   * may vote or save it too: what one part holds is checked and noted in one go.
+   */
+  async mendsFor(place: Place, all: readonly Ballot[]): Promise<Mend[]> {
+    const [ballots, standing] = [all.filter(isOfPeople), this.standing(place)];
     const mends: Mend[] = [];
     let isStoredRead = false;
     for (let at = 0; at < ballots.length; at += atOnce) {
@@ -126,12 +142,7 @@ export class VoteGuard {
       }
       mends.push(...this.service.database.transaction(() => this.mendsOf(place, some, rows, standing)));
     }
-    let [text, done] = ['', 0];
-    for (const [start, end, element] of mends.sort(([one], [other]) => one - other)) {
-      text += xml.slice(done, start) + element;
-      done = end;
-    }
-    return text + xml.slice(done);
+    return mends.sort(([one], [other]) => one - other);
   }
 
   private mendsOf(place: Place, ballots: readonly Ballot[], rows: readonly BallotRow[], standing: Standing): Mend[] {
@@ -165,27 +176,42 @@ export class VoteGuard {
     };
   }
 
-  private storedText({ project, pageid }: Place): string {
-    return this.service.pages.find(project, pageid)?.data ?? '';
+  private storedText({ project, pageid }: Place): StoredText {
+    return this.service.pages.find(project, pageid) ?? { data: '' };
   }
 
   /** A large page takes a while, in which others are served. */
-  async readAhead(xml: string): Promise<readonly Ballot[]> {
-    const ballots = this.lastRead.get(xml) ?? (await readBallotsInPieces(xml));
-    return ballots.length > 0 ? this.remember(xml, ballots) : ballots;
+  async readAhead({ data, compressedData }: StoredText): Promise<readonly Ballot[]> {
+    const known = this.lastRead.get(compressedData ?? data);
+    if (compressedData) return this.remember(compressedData, known ?? (await this.readPacked(compressedData)));
+    const ballots = known ?? (await readBallotsInPieces(data));
+    return ballots.length > 0 ? this.remember(data, ballots) : ballots;
+  }
+
+  /** Whoever asks meanwhile waits for the same answer. */
+  private readPacked(compressedData: string): Promise<readonly Ballot[]> {
+    const reading = this.underWay.get(compressedData) ?? this.service.use(Beside).run('readPackedPage', compressedData);
+    this.underWay.set(compressedData, reading);
+    return reading.then(({ ballots }) => ballots).finally(() => this.underWay.delete(compressedData));
   }
 
   /** A page that people vote on is read once, and not for each vote. */
-  private read(xml: string): readonly Ballot[] {
-    return mayHoldBallots(xml) ? this.remember(xml, this.lastRead.get(xml) ?? readBallots(xml)) : [];
+  private read({ data, compressedData }: StoredText): readonly Ballot[] {
+    const known = this.lastRead.get(compressedData ?? data);
+    if (compressedData && !known) {
+      this.readAhead({ data, compressedData }).catch(() => {});
+      throw new Later('This page is so long that its votes are still being read. Your changes are kept in this window until then.');
+    }
+    return known || mayHoldBallots(data) ? this.remember(compressedData ?? data, known ?? readBallots(data)) : [];
   }
 
-  private remember(xml: string, ballots: readonly Ballot[]): readonly Ballot[] {
+  /** What was read of a text, which is packed where it is very long. */
+  remember(xml: string, ballots: readonly Ballot[]): readonly Ballot[] {
     this.lastRead.delete(xml);
     this.lastRead.set(xml, ballots);
     let length = [...this.lastRead.keys()].reduce((sum, text) => sum + text.length, 0);
     for (const text of this.lastRead.keys()) {
-      if (this.lastRead.size <= mostPages && length <= largestPage) break;
+      if (this.lastRead.size === 1 || (this.lastRead.size <= mostPages && length <= mostRemembered)) break;
       this.lastRead.delete(text);
       length -= text.length;
     }

@@ -26,7 +26,7 @@ export const tallyOf = ({ properties, rules }: Ballot): Tally => readTally(prope
 /** Reads the ballots in a text of components. */
 export function readBallots(xml: string): Ballot[] {
   if (!mayHoldBallots(xml)) return [];
-  const { parser, ballots } = createReader();
+  const { parser, ballots } = ballotReader();
   parser.end(xml);
   return ballots;
 }
@@ -43,7 +43,7 @@ const piece = 2 ** 16;
 export async function readBallotsInPieces(xml: string): Promise<Ballot[]> {
   if (xml.length > piece) await letOthersIn();
   if (!mayHoldBallots(xml)) return [];
-  const { parser, ballots } = createReader();
+  const { parser, ballots } = ballotReader();
   for (let at = 0; at < xml.length; at += piece) {
     if (at > 0) await letOthersIn();
     parser.write(xml.slice(at, at + piece));
@@ -52,7 +52,8 @@ export async function readBallotsInPieces(xml: string): Promise<Ballot[]> {
   return ballots;
 }
 
-function createReader(): { parser: Parser; ballots: Ballot[] } {
+/** A parser that gathers the ballots of what is written to it. */
+export function ballotReader(): { parser: Parser; ballots: Ballot[] } {
   const around: (Ballot | undefined)[] = [];
   const ballots: Ballot[] = [];
   let property: { name: string; start: number; text: string } | undefined;

@@ -1,0 +1,82 @@
+import { gunzipSync, gzipSync } from 'node:zlib';
+import { afterAll, expect, test } from 'vitest';
+import type { QZ_FeedbackManager } from '#contract/managers/QZ_FeedbackManager.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import type { QZ_RevisionManager } from '#contract/managers/QZ_RevisionManager.ts';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
+import { startTestService } from '../../startTestService.ts';
+import { longestPlain } from '../../store/Pages.ts';
+
+const service = await startTestService();
+afterAll(() => service.close());
+const [ada, grace] = [await service.signUp('ada@example.com'), await service.signUp('grace@example.com')];
+const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
+
+const pack = (text: string) => gzipSync(text, { level: 1 }).toString('base64');
+const poll = (votes: object) =>
+  `<component type="QZ_Poll_ID" eid="poll" cid="poll" x="0" y="0" w="9" h="9"><settings><property name="startPoll" type="String">true</property><property name="votesJson" type="String">${JSON.stringify(votes).replaceAll('"', '&quot;')}</property></settings></component>`;
+const pin =
+  '<component type="QZ_CommentComp" eid="pin" cid="pin" x="5" y="5" w="9" h="9"><settings><property name="commentsJson" type="String">{}</property></settings></component>';
+const note = (_: unknown, index: number) =>
+  `<component type="QZ_Note2" eid="n${index}" x="${index}" y="0" w="5" h="5"><settings><property name="text">設計 ${'x'.repeat(2200)}</property></settings></component>`;
+const pageOf = (...components: string[]) => `<component type="Page"><children>${components.join('')}</children></component>`;
+const notes = Array.from({ length: 15_500 }, note).join('');
+
+async function board(): Promise<string> {
+  const id = crypto.randomUUID();
+  await projects.create(ada, { id, title: 'Plan', projectType: 'uidrawing', drawingType: 'mindcove', data: '<qzproject></qzproject>' });
+  await projects.addCollaborator(ada, id, grace.username, 'Editor');
+  return id;
+}
+const save = (user: UserRecord, projectid: string, text: string) =>
+  projects.savePage(user, { eid: 'a', name: 'A', projectid, data: '', compressedData: pack(text) });
+async function read(projectid: string, revision: string | null = null): Promise<string> {
+  const page = await projects.getPageData(ada, projectid, '', 'a', false, revision, true, true);
+  return page?.compressedData ? String(gunzipSync(Buffer.from(page.compressedData, 'base64'))) : (page?.data ?? '');
+}
+
+test('a very long page is stored as it came, and is whole for members, copies and revisions', async () => {
+  const id = await board();
+  const text = pageOf(notes);
+  expect(text.length).toBeGreaterThan(longestPlain);
+  await save(ada, id, text);
+  const stored = service.inside.database.get('SELECT length(data) AS plain, size FROM pages WHERE projectid = ?', id);
+  expect(stored).toEqual({ plain: 0, size: Buffer.byteLength(text) });
+  expect((await read(id)) === text).toBe(true);
+
+  const view = { x: 100, y: 0, width: 10, height: 10 };
+  const { page } = await service.manager<QZ_ProjectManager>('QZ_ProjectManager', ada).getProjectInfoData('', id, 'a', true, view, true);
+  expect([page?.isPart, page?.data.match(/eid="n\d+"/g)?.length, page?.data.includes('設計')]).toEqual([true, 16, true]);
+
+  const revision = { id: 'first', pageid: 'a', projectid: id, note: '', auto: false, compressedData: pack(text) };
+  await service.manager<QZ_RevisionManager>('QZ_RevisionManager', ada).addRevision(ada, revision, '');
+  expect((await read(id, 'first')) === text).toBe(true);
+
+  await projects.duplicate(ada, ada.company, { id }, 'copy');
+  expect((await read('copy')) === text).toBe(true);
+});
+
+test('in a very long page votes that nobody gave are taken out, signs that no window reads are replaced, and pins take answers', async () => {
+  const id = await board();
+  const text = (votes: object, sign: string) => pageOf(pin, poll(votes), notes, sign, poll(votes).replaceAll('"poll"', '"second"'));
+  await save(ada, id, text({ 0: [ada.username] }, 'é'));
+  await save(grace, id, text({ 0: [ada.username, 'linus@example.com'], 1: [grace.username] }, '\0'));
+  expect((await read(id)) === text({ 0: [ada.username], 1: [grace.username] }, '\uFFFD')).toBe(true);
+
+  const feedback = service.manager<QZ_FeedbackManager>('QZ_FeedbackManager');
+  const place = { pageid: 'a', cid: 'pin', list: 'comments' } as const;
+  await feedback.addPinEntry(grace, id, { id: 'answer', message: 'Yes' }, place);
+  const unsaved = (await projects.getPageData(ada, id, '', 'a', false, null, true, true))?.unsaved?.edits;
+  expect(JSON.stringify(unsaved)).toContain('Yes');
+  await expect(feedback.addPinEntry(grace, id, { id: 'other', message: 'No' }, { ...place, cid: 'n7' })).rejects.toThrow(
+    'not on the board',
+  );
+});
+
+test('a very long page that was stored plain is packed when it is first opened', async () => {
+  const id = await board();
+  const text = pageOf(notes);
+  service.inside.pages.save(service.inside.projects.find(ada as never, id) as never, { eid: 'a', name: 'A', projectid: id, data: text });
+  expect((await read(id)) === text).toBe(true);
+  expect(service.inside.database.get('SELECT length(data) AS plain FROM pages WHERE projectid = ?', id)).toEqual({ plain: 0 });
+});
