@@ -26,6 +26,8 @@ export interface LabelRecord {
   /** The ids of its projects, each after a comma. */
   projects: string;
   createDate: Date;
+  /** How many projects it shows: those in the trash come back with it, and do not count. Older services leave it out. */
+  count?: number;
 }
 
 export type LabelCounts = Record<(typeof builtInLabels)[BuiltInLabel]['counter'], number>;

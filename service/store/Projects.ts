@@ -74,15 +74,15 @@ export class Projects {
 
   /** Lists projects from all places, or of these ids only; the last changed first. Others may have shared very many: they come in parts. */
   listLabelled(user: UserRow, label: BuiltInLabel, { ids, start = 0 }: { ids?: string[]; start?: number }): ProjectRecord[] {
-    const among = ids ? 'AND id IN (SELECT value FROM json_each($ids))' : '';
-    const part = `SELECT id FROM projects WHERE id IN (${visible}) AND ${labelled[label]} ${among}
+    const part = `SELECT id FROM projects WHERE ${isUnder(label, ids)}
       ORDER BY updateDate DESC, id LIMIT ${mostListed} OFFSET $start`;
     return this.list(user, part, { ids: JSON.stringify(ids), start }, 'updateDate DESC, projects.id');
   }
 
-  countLabelled({ username }: UserRow, label: BuiltInLabel): number {
-    const sql = `SELECT count(*) AS count FROM projects WHERE id IN (${visible}) AND ${labelled[label]}`;
-    return this.database.get<{ count: number }>(sql, { user: username })?.count ?? 0;
+  /** How many `listLabelled` lists in all. */
+  countLabelled({ username }: UserRow, label: BuiltInLabel, ids?: string[]): number {
+    const sql = `SELECT count(*) AS count FROM projects WHERE ${isUnder(label, ids)}`;
+    return this.database.get<{ count: number }>(sql, { user: username, ids: JSON.stringify(ids) })?.count ?? 0;
   }
 
   /** The ids whose projects the user can open. */
@@ -293,6 +293,10 @@ const labelled: Record<BuiltInLabel, string> = {
 export const visible = `
   SELECT projectid FROM projectMembers WHERE userid = $user
   UNION SELECT projects.id FROM spaceMembers JOIN projects USING (spaceId) WHERE userid = $user`;
+
+/** An SQL condition: a label shows the project, of all or of these ids. */
+const isUnder = (label: BuiltInLabel, ids: string[] | undefined) =>
+  `id IN (${visible}) AND ${labelled[label]} ${ids ? 'AND id IN (SELECT value FROM json_each($ids))' : ''}`;
 
 /**
  * An SQL condition, beside one that names rows: the user can open their project. The sign has each row looked up by its own name, and not in

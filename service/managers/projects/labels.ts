@@ -71,10 +71,9 @@ export default {
 /** The user's own labels, without projects that are gone for good, or that the user has lost. */
 function listOwn({ service, user }: Caller): LabelRecord[] {
   const sql = 'SELECT * FROM labels WHERE creator = ? ORDER BY createDate';
-  return service.database.all<LabelRecord>(sql, user.username).map((row) => ({
-    ...row,
-    clientid: user.company,
-    createDate: new Date(row.createDate),
-    projects: projectsText(service.projects.keepVisible(user, projectIdsOf(row))),
-  }));
+  return service.database.all<LabelRecord>(sql, user.username).map((row) => {
+    const ids = service.projects.keepVisible(user, projectIdsOf(row));
+    const count = service.projects.countLabelled(user, 'all', ids);
+    return { ...row, clientid: user.company, createDate: new Date(row.createDate), projects: projectsText(ids), count };
+  });
 }

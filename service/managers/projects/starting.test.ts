@@ -138,7 +138,10 @@ test("labels count and list the user's projects of all places, and are nobody el
     sharedProjectsCount: 1,
     trashProjectsCount: 1,
     readonlyProjectsCount: 1,
-    labels: [{ projects: ',shared,binned' }, { id: 'later' }],
+    labels: [
+      { projects: ',shared,binned', count: 1 },
+      { id: 'later', count: 0 },
+    ],
   });
   expect((await hers.listProjects(grace, 'l')).map(({ id }) => id)).toEqual(['shared']);
   expect(await projects.listDefaultProjects(grace, 0, 10, '', 'shared')).toEqual([]);

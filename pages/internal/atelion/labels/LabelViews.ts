@@ -40,7 +40,7 @@ export class LabelViews {
 
   drawProjects({ projects: list }: WorkView): WellContent {
     const { labels } = this;
-    const { selectedLabel: label, projects, hasMore, atelion } = labels;
+    const { selectedLabel: label, projects, atelion } = labels;
     if (labels.hasFailed) return failed('The projects could not be loaded', () => labels.listLabels());
     if (!label) return { isEmpty: true, content: busyLine('Loading projects') };
     const options = html`<button class="qz-tool" aria-label="Options" aria-haspopup="menu" @click=${this.optionsOf(label)}>${icon('dots')}</button>`;
@@ -48,7 +48,7 @@ export class LabelViews {
       <span class="qz-cover is-large">${icon(label.defaultLabel ? 'files' : 'tag')}</span>
       <div class="qz-grow qz-clip">
         <h1 class="qz-title qz-clip">${label.defaultLabel ? 'All projects' : label.name}</h1>
-        <p class="qz-quiet">${counted(hasMore ? label.count : (projects?.length ?? label.count), 'project')}</p>
+        <p class="qz-quiet">${counted(label.count, 'project')}</p>
       </div>
       ${label.defaultLabel ? nothing : options}${viewModeSwitch(atelion)}
     </header>`;

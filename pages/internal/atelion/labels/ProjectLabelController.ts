@@ -141,7 +141,7 @@ export class ProjectLabelController {
       defaultLabel: true,
       count: listing[counter],
     }));
-    const own = listing.labels.map((label) => ({ ...label, count: projectIdsOf(label).length }));
+    const own = listing.labels.map((label) => ({ ...label, count: label.count ?? projectIdsOf(label).length }));
     this.labelCollection = [...builtIn, ...own].map((label) => Object.assign(new QZ_ProjectLabel(), label));
     // Another window has deleted it.
     if (!this.selectedLabel) this.atelion.openLabelId = '';
@@ -159,7 +159,8 @@ export class ProjectLabelController {
   }
 
   private setProjects(label: QZ_ProjectLabel, ids: string[]): Promise<void> {
-    Object.assign(label, { projects: projectsText(ids), count: ids.length });
+    // Those in the trash are among them, and are not counted.
+    Object.assign(label, { projects: projectsText(ids), count: label.count + ids.length - projectIdsOf(label).length });
     return this.save(QZ_LabelManager.update(dated(label)));
   }
 
