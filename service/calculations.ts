@@ -47,6 +47,8 @@ export const readPackedPage = async (compressedData: string) =>
   (await import('./managers/projects/packed-page.ts')).readPackedPage(compressedData);
 export const mendPackedPage = async (page: Parameters<typeof packed.mendPackedPage>[0]) =>
   (await import('./managers/projects/packed-page.ts')).mendPackedPage(page);
+export const namesInPackedPage = async (page: Parameters<typeof packed.namesInPackedPage>[0]) =>
+  (await import('./managers/projects/packed-page.ts')).namesInPackedPage(page);
 export const packStoredPage = async (page: Parameters<typeof packed.packStoredPage>[0]) =>
   (await import('./managers/projects/packed-page.ts')).packStoredPage(page);
 export const partOfPackedPage = async (page: Parameters<typeof packed.partOfPackedPage>[0]) =>

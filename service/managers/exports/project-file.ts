@@ -2,22 +2,33 @@ import { createHash } from 'node:crypto';
 import { createWriteStream } from 'node:fs';
 import { rm, stat } from 'node:fs/promises';
 import { pipeline } from 'node:stream/promises';
+import { setImmediate as letOthersIn } from 'node:timers/promises';
 import { Zip, ZipDeflate, ZipPassThrough } from 'fflate';
 import { type ArtworkKind, artworkFolders } from '#contract/artwork.ts';
 import { htmlEncode } from '#contract/markup.ts';
 import type { FileSymbol } from '#contract/project-import.ts';
 import { withoutEnding } from '#contract/records/ImageRecord.ts';
+import type { PageRecord } from '#contract/records/PageRecord.ts';
 import { type MediaType, recordingFileOf } from '#contract/records/PinEntry.ts';
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
+import { Beside } from '../../base/Beside.ts';
 import type { Service } from '../../Service.ts';
 import { projectFolder, type ReceivedFile, type StoredFile } from '../../store/Files.ts';
 import { drawArtwork } from '../artwork/index.ts';
 import { listLibrary } from '../pictures/library.ts';
 import { eachForVisitors } from '../pins/show-to-visitors.ts';
+import { bytesOf } from '../projects/packed-page.ts';
 import { unpacked } from '../projects/with-text.ts';
 
-/** An entry of the project's folder, with its name: a text, or a file that never changes. */
-type Entry = readonly [name: string, content: string | StoredFile];
+/** In bytes: what is compressed at once. */
+const step = 2 ** 18;
+
+/** An entry of the project's folder, with its name: a text, which may be packed, or a file that never changes. */
+type Entry = readonly [name: string, content: string | PackedPage | StoredFile];
+
+type PackedPage = { readonly compressedData: string };
+
+const isText = (content: Entry[1]): content is string | PackedPage => typeof content === 'string' || 'compressedData' in content;
 
 /**
  * The saved project as the archive that a local project file is. Of the comments it holds those that are pins of a board, and it holds no
@@ -28,7 +39,8 @@ export async function collectProject(
   project: ProjectRecord,
   visit?: { readonly enableDocs: boolean; readonly enableComments: boolean },
 ): Promise<Entry[]> {
-  const pages = await Promise.all(service.pages.list(project).map(unpacked));
+  const stored = service.pages.list(project);
+  const pages = await Promise.all(stored.map((page) => (visit ? unpacked(page) : withWhatItNames(service, project, page))));
   const all = service.database.all<FileSymbol>(
     'SELECT id, name, data, thumbnail FROM savedComponents WHERE projectid = ? ORDER BY sort, rowid',
     project.id,
@@ -37,13 +49,22 @@ export async function collectProject(
   const symbols = visit ? await eachForVisitors(service, visit, namedIn(pages, all)) : all;
   return [
     ...texts(service, project),
-    ...shown.map(({ eid, data }): Entry => [`pages/${eid}.xml`, data]),
+    ...shown.map(({ eid, data, compressedData }): Entry => [`pages/${eid}.xml`, compressedData ? { compressedData } : data]),
     ...(symbols.length > 0 ? [['symbols.json', JSON.stringify(symbols)] as const] : []),
     ...(!visit || visit.enableDocs ? documentOf(service, project) : []),
     ...pictures(service, project),
     ...recordings(service, project, shown),
     ...(await artworkOf([...pages, ...symbols])),
   ];
+}
+
+/** A very long page stays packed: of its text it has only what other entries follow from. */
+async function withWhatItNames(service: Service, project: ProjectRecord, page: PageRecord): Promise<PageRecord> {
+  if (!page.compressedData) return page;
+  const words = recordingsOf(service, project).map(({ commentid }) => commentid);
+  const pattern = artworkIn(Object.values(artworkFolders).join('|'));
+  const named = await service.use(Beside).run('namesInPackedPage', { text: page.compressedData, words, pattern });
+  return { ...page, data: named.join('\n') };
 }
 
 /** A visitor sees only those symbols that lie on a page. Each page is read once, however many symbols there are. */
@@ -60,7 +81,7 @@ function namedIn(pages: readonly { data: string }[], symbols: readonly FileSymbo
 export function digestOf(entries: readonly Entry[]): string {
   const digest = createHash('sha256');
   for (const [name, content] of entries)
-    digest.update(JSON.stringify([name, typeof content === 'string' ? content : [content.updateDate, content.size]]));
+    digest.update(JSON.stringify([name, isText(content) ? content : [content.updateDate, content.size]]));
   return digest.digest('base64url');
 }
 
@@ -106,20 +127,28 @@ function pictures({ files }: Service, project: ProjectRecord): Entry[] {
 }
 
 /** Those of the recorded comments on these pages. A file keeps them among its pictures. */
-function recordings({ files }: Service, project: ProjectRecord, pages: readonly { data: string }[]): Entry[] {
-  const folder = `${projectFolder(project)}/recordings`;
-  return files.list(folder).flatMap((path): Entry[] => {
-    const [commentid = '', name = ''] = path.slice(folder.length + 1).split('/');
-    const file = pages.some(({ data }) => data.includes(commentid)) && files.find(path);
+function recordings(service: Service, project: ProjectRecord, pages: readonly { data: string }[]): Entry[] {
+  return recordingsOf(service, project).flatMap(({ path, commentid, name }): Entry[] => {
+    const file = pages.some(({ data }) => data.includes(commentid)) && service.files.find(path);
     return file ? [[`images/${recordingFileOf(commentid, withoutEnding(name) as MediaType)}`, file]] : [];
   });
 }
+
+function recordingsOf({ files }: Service, project: ProjectRecord): { path: string; commentid: string; name: string }[] {
+  const folder = `${projectFolder(project)}/recordings`;
+  return files.list(folder).map((path) => {
+    const [commentid = '', name = ''] = path.slice(folder.length + 1).split('/');
+    return { path, commentid, name };
+  });
+}
+
+const artworkIn = (folder: string) => new RegExp(`/(?:${folder})/[\\w-]+/[^/<>"]+\\.svg`, 'g');
 
 /** The shapes, icons and illustrations that are shown. */
 async function artworkOf(drawings: readonly { data: string }[]): Promise<Entry[]> {
   const entries: Entry[] = [];
   for (const [kind, folder] of Object.entries(artworkFolders)) {
-    const pattern = new RegExp(`/${folder}/[\\w-]+/[^/<>"]+\\.svg`, 'g');
+    const pattern = artworkIn(folder);
     for (const path of new Set(drawings.flatMap(({ data }) => data.match(pattern) ?? []))) {
       const [pack = '', file = ''] = path.split('/').slice(2);
       const picture = await drawArtwork(kind as ArtworkKind, pack, file);
@@ -137,9 +166,9 @@ async function* archive(folder: string, entries: readonly Entry[]): AsyncGenerat
     written.push(piece);
   });
   for (const [name, content] of entries) {
-    const file = new (typeof content === 'string' ? ZipDeflate : ZipPassThrough)(`${folder}/${name}`);
+    const file = new (isText(content) ? ZipDeflate : ZipPassThrough)(`${folder}/${name}`);
     zip.add(file);
-    for await (const piece of typeof content === 'string' ? [Buffer.from(content)] : content.read()) {
+    for await (const piece of isText(content) ? piecesOf(content) : content.read()) {
       file.push(piece);
       yield* written.splice(0);
     }
@@ -147,4 +176,14 @@ async function* archive(folder: string, entries: readonly Entry[]): AsyncGenerat
   }
   zip.end();
   yield* written;
+}
+
+/** Between them others are served. */
+async function* piecesOf(text: string | PackedPage): AsyncGenerator<Uint8Array> {
+  if (typeof text !== 'string') return yield* bytesOf(text.compressedData);
+  const bytes = Buffer.from(text);
+  for (let at = 0; at < bytes.length; at += step) {
+    if (at > 0) await letOthersIn();
+    yield bytes.subarray(at, at + step);
+  }
 }

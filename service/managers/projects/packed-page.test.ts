@@ -1,9 +1,12 @@
 import { gunzipSync, gzipSync } from 'node:zlib';
+import { unzipSync } from 'fflate';
 import { afterAll, expect, test } from 'vitest';
+import type { QZ_ExportManager } from '#contract/managers/QZ_ExportManager.ts';
 import type { QZ_FeedbackManager } from '#contract/managers/QZ_FeedbackManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { QZ_RevisionManager } from '#contract/managers/QZ_RevisionManager.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
+import { proofOf } from '#contract/remote-call.ts';
 import { startTestService } from '../../startTestService.ts';
 import { longestPlain } from '../../store/Pages.ts';
 
@@ -54,6 +57,21 @@ test('a very long page is stored as it came, and is whole for members, copies an
 
   await projects.duplicate(ada, ada.company, { id }, 'copy');
   expect((await read('copy')) === text).toBe(true);
+});
+
+test('the project file has a very long page whole, and the recordings that it names', async () => {
+  const id = await board();
+  const text = pageOf(notes, pin.replace('{}', 'said'), notes);
+  await save(ada, id, text);
+  const sound = Buffer.from('RIFF\0\0\0\0WAVEfmt ', 'latin1');
+  for (const commentid of ['said', 'gone'])
+    await service.upload(ada, 'media-upload', { projectid: id, pageid: 'a', cid: commentid, commentid, type: 'audio' }, sound);
+  const key = `app/lattico/fileexport/${crypto.randomUUID()}.wire`;
+  await service.manager<QZ_ExportManager>('QZ_ExportManager').exportAsWire('Plan', key, 'Plan', { id }, ada);
+  const response = await fetch(`${service.url}files/${key}`, { headers: proofOf(ada) });
+  const files = unzipSync(new Uint8Array(await response.arrayBuffer()));
+  expect(Object.keys(files).filter((name) => name.includes('/images/'))).toEqual([`${id}/images/said-audio.webm`]);
+  expect(Buffer.from(files[`${id}/pages/a.xml`] ?? []).equals(Buffer.from(text))).toBe(true);
 });
 
 test('in a very long page votes that nobody gave are taken out, signs that no window reads are replaced, and pins take answers', async () => {

@@ -14,8 +14,8 @@ import type { Mend } from '../votes/VoteGuard.ts';
 // Very long pages are stored as windows send and take them. What has to be known of their texts is found here, beside the service, and piece
 // by piece: with a single letter that is not Latin a text takes twice its size in memory, and as much again for each step on its way.
 
-/** In characters: longer than the names of all kinds that collect votes. */
-const longestName = 64;
+/** In characters: longer than any name that is looked for, so that none is lost where two pieces meet. */
+const longestName = 1000;
 
 export interface ReadPage {
   /** In bytes, unpacked. */
@@ -40,6 +40,25 @@ export async function readPackedPage(compressedData: string): Promise<ReadPage> 
   for await (const piece of textOf(compressedData)) parser.write(piece);
   parser.end();
   return { size, ballots, isBroken };
+}
+
+interface Wanted {
+  readonly text: string;
+  readonly words: readonly string[];
+  readonly pattern: RegExp;
+}
+
+/** Those of the words that stand in the text, and what matches the pattern, each once. */
+export async function namesInPackedPage({ text, words, pattern }: Wanted): Promise<string[]> {
+  const found = new Set<string>();
+  let end = '';
+  for await (const next of textOf(text)) {
+    const piece = end + next;
+    for (const word of words) if (piece.includes(word)) found.add(word);
+    for (const [name] of piece.matchAll(pattern)) found.add(name);
+    end = next.slice(-longestName);
+  }
+  return [...found];
 }
 
 /** The same page with other words in some places, and without signs that no window can read. */
@@ -108,7 +127,8 @@ async function* textOf(compressedData: string): AsyncGenerator<string> {
   yield decoder.end();
 }
 
-async function* bytesOf(compressedData: string): AsyncGenerator<Buffer> {
+/** The text as it was before it was packed. */
+export async function* bytesOf(compressedData: string): AsyncGenerator<Buffer> {
   const unpacking = createGunzip({ chunkSize: 2 ** 18 });
   unpacking.end(Buffer.from(compressedData, 'base64'));
   let size = 0;
