@@ -12,7 +12,7 @@ export function homeView({ main, projects }: WorkView): WellContent {
   const text = 'Draw the screens of an app or a website, and show them to others.';
   const isNew = recentProjects.length === 0;
   const welcome = html`<header class="qz-content-head">
-    <h1 class="qz-title qz-grow">Hi! ${QZ_UserSession.getUser().firstName}</h1>
+    <h1 class="qz-title qz-grow qz-clip">Hi! ${QZ_UserSession.getUser().firstName}</h1>
     ${isNew ? nothing : [viewModeSwitch(main.atelionController), newProjectButton(main)]}
   </header>`;
   const recent = isNew

@@ -27,7 +27,10 @@ export function mayGive({ shared }: SharedMembers, role: GivenRole): boolean {
 export function person(member: { userid: string | null; name: string | null }, remark = ''): TemplateResult {
   const name = displayName(member);
   return html`${avatar({ name, id: member.userid ?? '' }, 'large')}
-    <span class="qz-grow qz-clip">${name} ${remark ? html`<span class="qz-tag">${remark}</span>` : nothing}<small class="qz-clip">${member.userid}</small></span>`;
+    <span class="qz-grow qz-clip">
+      <span class="sharing-name"><span class="qz-clip" title=${name}>${name}</span> ${remark ? html`<span class="qz-tag">${remark}</span>` : nothing}</span>
+      <small class="qz-clip">${member.userid}</small>
+    </span>`;
 }
 
 /** Copies the link that lets a person join, for the user to pass on where no mail arrives. */

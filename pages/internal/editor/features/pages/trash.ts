@@ -130,7 +130,7 @@ function trashList(pages: PageController, dialog: Dialog<void>): unknown {
     return html`<li>
       <button class="qz-entry" aria-pressed=${page === pages.selectedTrashPage} @click=${select} @dblclick=${() => pages.restorePage(page)}>
         ${icon('file')}
-        <span class="qz-grow"><b>${page.name}</b><small>${formatAgo(page.deleteDate)}${page.deletedBy && ` · ${page.deletedBy}`}</small></span>
+        <span class="qz-grow qz-clip" title=${page.name}><b>${page.name}</b><small>${formatAgo(page.deleteDate)}${page.deletedBy && ` · ${page.deletedBy}`}</small></span>
       </button>
     </li>`;
   };
