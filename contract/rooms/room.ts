@@ -28,6 +28,8 @@ export interface RoomPresence {
   members: MemberRecord[];
   /** The name of each connection. */
   sessions: string[];
+  /** An addition: the service, and whoever is there, needs no text whose patch is enough. */
+  takePatches?: boolean;
 }
 
 /** Somebody who works on the project, as a window knows them. */

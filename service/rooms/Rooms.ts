@@ -15,6 +15,7 @@ import {
   userOf,
 } from '#contract/rooms/room.ts';
 import { singleMoves } from '#contract/rooms/single-moves.ts';
+import { withoutWhole } from '#contract/rooms/without-whole.ts';
 import { count, text } from '#contract/shapes.ts';
 import { Caller } from '../base/Caller.ts';
 import { iceServers } from '../base/ice-servers.ts';
@@ -133,13 +134,18 @@ export class Rooms {
     return { seq: numbered.seq };
   }
 
-  /** Windows of older versions know only single moves or whole texts. */
+  /**
+   * Windows of older versions know only single moves or whole texts. One that has come since the sender was told that nobody needs the text
+   * connects anew, and takes its pages with all that is in them.
+   */
   private relaySpelledOut(socket: RoomSocket, message: RoomMessage, changes: readonly Change[], isShort: boolean): void {
+    const isLost = isShort && changes.some((change) => !('propValue' in change));
     for (const other of this.socketsOf(socket.data.projectId)) {
-      const { willCatchUp, takesPatches } = other.data;
-      const isKnown = willCatchUp && (takesPatches || !isShort);
+      if (other === socket) continue;
+      const isKnown = isShort ? takesPatches(other) : other.data.willCatchUp;
       const messages = isKnown ? [message] : changes.map((changeobj) => ({ ...message, changeobj }));
-      if (other !== socket) for (const each of messages) other.emit('updatemsg', nameOf(socket), each);
+      if (isLost && !isKnown) other.conn.close();
+      else for (const each of messages) other.emit('updatemsg', nameOf(socket), each);
     }
   }
 
@@ -322,7 +328,8 @@ export class Rooms {
       const type = this.service.projects.find(data.caller.user, projectId)?.permissionType ?? 'Reviewer';
       if (!members.has(username)) members.set(username, { id: username, userid: username, name: `${firstName} ${lastName}`.trim(), type });
     }
-    this.server.to(roomOf(projectId)).emit('presence', { members: [...members.values()], sessions: sockets.map(nameOf) });
+    const presence = { members: [...members.values()], sessions: sockets.map(nameOf), takePatches: sockets.every(takesPatches) };
+    this.server.to(roomOf(projectId)).emit('presence', presence);
   }
 
   private socketsOf(projectId: string): RoomSocket[] {
@@ -391,12 +398,7 @@ const roomOf = (projectId: string) => `project ${projectId}`;
 
 const nameOf = ({ data }: { data: RoomConnection }) => joinString(data.sessionID, data.caller.user.username, data.projectId);
 
-/** A long text in which little has changed is neither kept nor sent for each letter. */
-function withoutWhole(change: Change): Change | undefined {
-  if (change.type !== 'propSingle' || !change.patchSuffices || change.patch === undefined) return undefined;
-  const { propValue: _whole, ...short } = change;
-  return short;
-}
+const takesPatches = ({ data }: RoomSocket) => data.willCatchUp && data.takesPatches;
 
 /** `npm run dev` shows what no window is told. */
 const debug = debuglog('quazel');

@@ -389,6 +389,25 @@ test('moves that travel in one record reach a window of an older version one by 
   expect(await getProjectInfoData(ada.company, 'moves', 'page')).toMatchObject({ page });
 });
 
+test('whoever is there is told whether the texts of long documents are needed, and a window that came too late for one takes its pages anew', async () => {
+  await projects.create(ada, { id: 'sheets', ...options });
+  const writer = await join(ada, 'sheets');
+  const told: unknown[] = [];
+  writer.socket.on('presence', ({ takePatches }) => told.push(takePatches));
+  const other = await join(ada, 'sheets');
+  await vi.waitFor(() => expect(told).toEqual([true]), 30_000);
+  const changeobj = { type: 'propSingle', cid: 'a', eid: 'ea', propName: 'spreadsheetData', patch: '{"keys":[]}', patchSuffices: true };
+  expect(await writer.send('', { changeobj })).toEqual({ seq: 1 });
+  await vi.waitFor(() => expect(other.heard).toMatchObject([{ seq: 1, changeobj }]), 30_000);
+  const older = await join(ada, 'sheets', false);
+  await vi.waitFor(() => expect(told).toEqual([true, false]), 30_000);
+  const closed = new Promise((resolve) => older.socket.on('disconnect', resolve));
+  expect(await writer.send('', { changeobj })).toEqual({ seq: 2 });
+  // Its window comes back by itself after this.
+  expect(await closed).toBe('transport close');
+  expect(older.heard).toEqual([]);
+});
+
 test('a signal reaches the user whom it names, with what its sender may really do', async () => {
   await projects.create(ada, { id: 'signals', ...options });
   await projects.addCollaborator(ada, 'signals', grace.username, 'Reviewer');

@@ -71,6 +71,8 @@ export class RoomState {
   isNumbered = false;
   /** True once this window has learnt what it has missed. */
   isInStep = false;
+  /** Nobody there needs the whole of a long text whose patch is enough. */
+  takePatches = false;
   readonly own = new OwnEdits(`${QZ_UserSession.getUser().username}/${qz_main.AUTOMATIONRUN ?? crypto.randomUUID()}`);
   /** The last edit that arrived in its turn. */
   arrived = 0;

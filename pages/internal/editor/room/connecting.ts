@@ -143,6 +143,8 @@ export const connectingOperations = {
   handleDisconnect(reason: string): void {
     console.info('Quazel RTC disconnected:', reason);
     this.isInStep = false;
+    // The next service may be an older one.
+    this.takePatches = false;
     this.loseRequests();
     this.own.sendAgain();
     this.handleOutage();

@@ -8,6 +8,7 @@ import type { Edit, NumberedEdit, TreeEntry } from '#contract/rooms/edits.ts';
 import { largestMessage } from '#contract/rooms/room.ts';
 import { singleMoves } from '#contract/rooms/single-moves.ts';
 import { isTransientChange } from '#contract/rooms/transient.ts';
+import { withoutWhole } from '#contract/rooms/without-whole.ts';
 import type { SizeRecord } from '../model/page-size.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
@@ -142,7 +143,8 @@ export const editOperations = {
         this.sendRelayed(edit);
         continue;
       }
-      this.socket?.emit('sendmsg', { ...edit, sessionID: this.sessionID }, (reply) => {
+      const sent = this.takePatches ? shortened(edit) : edit;
+      this.socket?.emit('sendmsg', { ...sent, sessionID: this.sessionID }, (reply) => {
         // The connection ends, and the edit goes out again with the next one.
         if ('failed' in reply) display_ActionIndicator(reply.failed, 6000);
         else if ('seq' in reply && reply.seq) this.receive({ ...edit, seq: reply.seq });
@@ -229,6 +231,11 @@ export const editReceivers = {
   sidebarConceptBuilder: takeEdit,
   replaced: takeEdit,
 } satisfies Record<string, Receiver>;
+
+function shortened(edit: Edit): Edit {
+  const changeobj = edit.cmd === 'changesync' && withoutWhole(edit.changeobj);
+  return changeobj ? ({ ...edit, changeobj } as Edit) : edit;
+}
 
 function entryOf({ pageName, eid, parentPage, folder, master, masterPage, navHide }: QZ_Page): TreeEntry {
   return { pageName, eid, parentPage, folder, master, masterPage, navHide };

@@ -198,3 +198,18 @@ test('a service that only passes messages on gets the moves of many one by one',
   expect(moves).toMatchObject(places.map(([cid, eid, propValue]) => ({ cid, eid, propName: 'ecoordinates', propValue })));
   expect(changes()).toHaveLength(2);
 });
+
+test('the text of a long document goes to the service only where somebody needs it', async () => {
+  const { room, page, sent } = await joinRoom();
+  room.isNumbered = true;
+  const change = { type: 'propSingle', eid: 'ea', cid: 'a', propName: 'tableData', patch: '{"keys":[]}', patchSuffices: true } as const;
+  const share = () => room.changeSync({ ...change, propValue: 'All of it' }, page);
+  const presence = { members: [], sessions: [] };
+  // An older service doesn't say.
+  for (const told of [presence, { ...presence, takePatches: true }, presence]) {
+    room.showPresence(told);
+    share();
+  }
+  const whole = { ...change, propValue: 'All of it' };
+  expect(sent.flatMap(({ changeobj }) => changeobj ?? [])).toEqual([whole, change, whole]);
+});

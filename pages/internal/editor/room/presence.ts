@@ -6,7 +6,8 @@ import type { RoomController } from './RoomController.ts';
 
 /** Keeps who is in the room. */
 export const presenceOperations = {
-  showPresence({ members, sessions }: RoomPresence): void {
+  showPresence({ members, sessions, takePatches = false }: RoomPresence): void {
+    this.takePatches = takePatches;
     this.onlineSessions = new Map(sessions.map((name) => [name, userOf(name)]));
     const own = sessions.find((name) => name.startsWith(`${this.sessionID}#`));
     // The user may have got another address since the window opened.
