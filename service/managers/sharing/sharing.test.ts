@@ -267,6 +267,13 @@ test('the list of a team is its own, whichever company is asked for', async () =
   await team(ada).addMember(ada.company, { id: 'm', userid: 'Friend@example.com' }, ada);
   expect(await team(ada).list(ada.company)).toMatchObject([{ userid: 'friend@example.com' }]);
   expect(await team(bert).list(ada.company)).toEqual([]);
+
+  // Whoever writes an address down learns whose it is only once they have something together.
+  const friend = await service.signUp('friend@example.com', 'Grace', 'Hopper');
+  const names = async () => (await team(ada).list(''))?.map(({ name }) => name);
+  expect(await names()).toEqual(['']);
+  await projects.addCollaborator(ada, await newProject(), friend.username, 'Editor');
+  expect(await names()).toEqual(['Grace Hopper']);
 });
 
 test('a visitor reads what is saved and nothing of its people, for as long as the link lives', async () => {

@@ -2,15 +2,23 @@ import { QZ_LicenseManager } from '#contract/managers/QZ_LicenseManager.ts';
 import { QZ_TeamManager } from '#contract/managers/QZ_TeamManager.ts';
 import { answer, signedIn } from '../../base/manager.ts';
 import type { Tables } from '../../store/Database.ts';
+import { visible } from '../../store/Projects.ts';
 import { TeamMembers } from './TeamMembers.ts';
+
+/** An SQL condition: the user has something together with a contact. Anybody can write an address down, and nobody learns by that whose it is. */
+const isKnown = `EXISTS (
+  SELECT 1 FROM spaceMembers WHERE userid = contacts.userid AND spaceid IN (SELECT spaceid FROM spaceMembers WHERE userid = $user)
+  UNION ALL SELECT 1 FROM projectMembers WHERE userid = contacts.userid AND projectid IN (${visible})
+)`;
 
 export const teamCalls = {
   QZ_TeamManager: answer(QZ_TeamManager, {
     list: signedIn(({ service, user }) =>
       service.database.all(
-        `SELECT id, userid, coalesce(trim(firstName || ' ' || lastName), '') AS name, '' AS type, '' AS license
-         FROM contacts LEFT JOIN users ON username = userid WHERE contacts.company = ? ORDER BY contacts.rowid DESC`,
-        user.company,
+        `SELECT id, userid, coalesce(iif(users.company = $company OR ${isKnown}, trim(firstName || ' ' || lastName), ''), '') AS name,
+           '' AS type, '' AS license
+         FROM contacts LEFT JOIN users ON username = userid WHERE contacts.company = $company ORDER BY contacts.rowid DESC`,
+        { company: user.company, user: user.username },
       ),
     ),
     addMember: signedIn(({ service, user }, { member }) => {
