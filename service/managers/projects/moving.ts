@@ -52,6 +52,7 @@ async function move({ service, user }: Caller, project: ProjectRecord, space: At
     if (space?.privateSpace) {
       // A private board offers no way to end its sharing later.
       database.run('DELETE FROM projectMembers WHERE projectid = ? AND userid != ?', project.id, user.username);
+      database.run('DELETE FROM invitations WHERE projectid = ?', project.id);
       service.use(PublicLinks).publish('projects', project.id, false, null);
     }
     if (!space) database.run("REPLACE INTO projectMembers (projectid, userid, type) VALUES (?, ?, 'Owner')", project.id, user.username);

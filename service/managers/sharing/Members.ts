@@ -329,4 +329,6 @@ export const memberTables: Tables = {
     ${confirming()}`,
   'an invitation has several mailed keys': `
     INSERT INTO mailedKeys (hash, opens, endDate) SELECT hash, hash, mailDate + ${linkDays * day} FROM invitations WHERE hash IS NOT NULL;`,
+  'nobody is invited to a private board': `
+    DELETE FROM invitations WHERE projectid IN (SELECT projects.id FROM projects JOIN spaces ON spaces.id = spaceId WHERE privateSpace);`,
 };

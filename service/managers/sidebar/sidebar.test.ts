@@ -57,12 +57,15 @@ test('a board that becomes private loses its members and its public link, and ta
   await board('diary');
   await share();
   await publish();
+  await projects.addCollaborator(ada, 'diary', 'late@elsewhere.test', 'Editor');
   const { company } = ada;
   await spaces.updateProjectSpaceID(ada, 'diary', await derez.ensurePrivateSpace(ada), 'default', company, company, 'uidrawing', company);
   await expect(derez.setLastBoard(bert, 'diary')).rejects.toThrow();
   for (const call of [share, publish]) await expect(call()).rejects.toThrow('Private boards');
   const hers = service.manager<QZ_ProjectManager>('QZ_ProjectManager', ada);
   expect(await hers.getProjectInfoData(company, 'diary')).toMatchObject({ share: false });
+  // Whoever is still invited would come in by the link in their mail.
+  expect((await projects.getProjectCollaborators(ada, { id: 'diary' })).invited).toEqual([]);
 });
 
 test('who leaves a shared project loses it among the favourites too, and its owner cannot leave', async () => {
