@@ -1,6 +1,7 @@
 import type { Server as HttpServer, IncomingMessage } from 'node:http';
 import { debuglog, isDeepStrictEqual } from 'node:util';
 import { Server, type Socket } from 'socket.io';
+import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import type { Change } from '#contract/rooms/changes.ts';
 import type { Edit, SavedPosition } from '#contract/rooms/edits.ts';
 import {
@@ -26,6 +27,7 @@ import type { Service } from '../Service.ts';
 import { reachesRole } from '../store/members.ts';
 import { feedback, generation, Ratings } from '../store/Ratings.ts';
 import { askWindow } from './ask-window.ts';
+import { Beginnings } from './Beginnings.ts';
 import { checkWriter } from './commands.ts';
 import { isWithoutWhole } from './EditLog.ts';
 import { MessageLimit } from './MessageLimit.ts';
@@ -60,6 +62,7 @@ const longestSilence = 4000;
 export class Rooms {
   private readonly server: Server<ClientEvents, ServerEvents, object, RoomConnection>;
   readonly visitors: Visitors;
+  private readonly beginnings = new Beginnings();
   private readonly timer: NodeJS.Timeout;
 
   /** `isAllowed` says whether a page of this origin may connect. */
@@ -180,6 +183,7 @@ export class Rooms {
       andFiles?.();
       return changed;
     });
+    this.beginnings.forget((user, projectId) => !this.service.projects.find(user, projectId));
     this.checkRights();
     return result;
   }
@@ -198,6 +202,17 @@ export class Rooms {
       if (error !== tried) throw error;
     }
     return losing;
+  }
+
+  /** A window is about to open the project as it is now. */
+  begin({ user }: Caller, { id, sharePerm }: ProjectRecord): void {
+    if (sharePerm?.canPreviewRevision === false) this.beginnings.note(user, id, this.service.edits.last(id));
+  }
+
+  /** Whether the user may have the edits since this one: they hold every earlier state. */
+  private mayKnow(caller: Caller, project: ProjectRecord, seq: number): boolean {
+    this.begin(caller, project);
+    return project.sharePerm?.canPreviewRevision !== false || this.beginnings.isBefore(caller.user, project.id, seq);
   }
 
   private admit(socket: RoomSocket): Error | undefined {
@@ -243,10 +258,10 @@ export class Rooms {
     socket.on('missededits', (seq, writer, answer) =>
       reply(answer, () => {
         const { caller, projectId } = socket.data;
-        caller.project(projectId);
+        const project = caller.project(projectId);
         checkWriter(caller, writer);
         socket.data.writer = writer;
-        const edits = this.service.edits.after(projectId, checkShape(count, seq));
+        const edits = this.mayKnow(caller, project, checkShape(count, seq)) ? this.service.edits.after(projectId, seq) : undefined;
         const isKnown = socket.data.takesPatches || !edits?.some(isWithoutWhole);
         return { seq: this.service.edits.last(projectId), edits: isKnown ? edits : undefined };
       }),

@@ -105,6 +105,36 @@ test.each<[string, (id: string, spaceId: string) => Promise<unknown>]>([
   expect(told).toEqual([{ seq: 1 }]);
 });
 
+test('whoever may not see earlier versions learns nothing of what was deleted before they came, and still catches up', async () => {
+  const [id, client] = ['offer', await service.signUp('client@example.com')];
+  await projects.create(ada, { id, ...options });
+  const hers = await join(ada, id);
+  for (const text of ['This client pays too much', 'Welcome']) await hers.send(text);
+  await projects.savePage(ada, { projectid: id, eid: 'old', name: 'Prices', data: 'Prices' });
+  await projects.deletePage(ada, { projectid: id, eid: 'old' });
+  const missed = async (seq: number) => {
+    const { socket, writer } = await join(client, id);
+    const answer = (await socket.emitWithAck('missededits', seq, writer)) as MissedEdits;
+    return answer.edits?.map((edit) => Reflect.get(Object(Reflect.get(edit, 'changeobj')), 'propValue'));
+  };
+  await projects.addCollaborator(ada, id, client.username, 'Reviewer');
+  await service.manager<QZ_ProjectManager>('QZ_ProjectManager', client).getProjectInfoData('', id);
+  expect([await missed(0), await projects.listDeletedPages(client, '', id)]).toEqual([undefined, []]);
+  const { seq } = (await hers.send('How are you?')) as { seq: number };
+  expect(await missed(seq - 1)).toEqual(['How are you?']);
+
+  // What was written while they were away is not theirs either.
+  await projects.removeCollaborator(ada, id, client.username);
+  await hers.send('They have gone');
+  await projects.addCollaborator(ada, id, client.username, 'Reviewer');
+  expect(await missed(seq)).toBeUndefined();
+  await projects.updateCollaborator(ada, id, client.username, 'Reviewer', { canPreviewRevision: true });
+  expect([await missed(seq), (await projects.listDeletedPages(client, '', id)).map(({ data }) => data)]).toEqual([
+    ['They have gone'],
+    ['Prices'],
+  ]);
+});
+
 test('a window on a slow computer is waited for while it stores what is written there', async () => {
   await projects.create(ada, { id: 'slow', ...options });
   await projects.addCollaborator(ada, 'slow', grace.username, 'Editor');

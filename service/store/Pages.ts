@@ -44,14 +44,14 @@ export class Pages {
     return this.#listWithoutText(project, 'deleteDate IS NULL', knownIds);
   }
 
-  /** Where they are very long, only the newest come with their texts. */
-  listDeleted(project: ProjectRecord): PageRecord[] {
+  /** Where they are very long, only the newest come with their texts: those have so many bytes together. */
+  listDeleted(project: ProjectRecord, most = mostListed): PageRecord[] {
     const sql = `SELECT eid, ${textSize} AS size FROM pages WHERE projectid = ? AND deleteDate IS NOT NULL ORDER BY deleteDate DESC`;
     let size = 0;
     const newest: string[] = [];
     for (const row of this.database.all<{ eid: string; size: number }>(sql, project.id)) {
       size += row.size;
-      if (size <= mostListed) newest.push(row.eid);
+      if (size <= most) newest.push(row.eid);
     }
     const others = this.#listWithoutText(project, 'deleteDate IS NOT NULL', newest);
     return [

@@ -25,6 +25,7 @@ export default {
       getProjectInfoData: inProjectOrPublic(
         async (caller, project, { pageId, takesCompressed, view, takesPatches }) => {
           const { service, user } = caller;
+          service.rooms.begin(caller, project);
           const opened = service.projects.open(project);
           const eid = pageWith(opened, pageId);
           const open = async () => toSend(caller, await partOf(service, readPageToOpen(caller, project, eid ?? ''), view), takesCompressed);

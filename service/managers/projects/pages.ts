@@ -57,7 +57,11 @@ export default {
         ofSiteMap,
       ),
       restorePage: inProject('Editor', ({ service }, project, { page }) => service.pages.restore(project, page.eid), ofSiteMap),
-      listDeletedPages: inProject('Reviewer', ({ service }, project) => service.pages.listDeleted(project)),
+      // The text of a deleted page is an earlier state of the project.
+      listDeletedPages: inProject('Reviewer', ({ service }, project) => {
+        if (project.sharePerm?.canPreviewRevision !== false) return service.pages.listDeleted(project);
+        return project.permissionType === 'Reviewer' ? [] : service.pages.listDeleted(project, 0);
+      }),
       deletePageForever: inProject('Editor', ({ service }, project, { page }) => deleteForever(service, project, [page]), ofHistory),
       emptyPageTrash: inProject('Editor', ({ service }, project, { pages }) => deleteForever(service, project, pages), ofHistory),
     }),
