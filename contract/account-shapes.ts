@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { inOneLine } from './one-line.ts';
 
 const invalidAddress = 'Invalid E-mail address';
 
@@ -11,6 +12,6 @@ export const newUsername = z
   .trim()
   .max(254, { error: invalidAddress, abort: true })
   .regex(/^[\p{L}\p{M}\p{N}_+'=~][\p{L}\p{M}\p{N}_+'=~.-]*@[\p{L}\p{M}\p{N}-]+(\.[\p{L}\p{M}\p{N}-]+)+$/u, invalidAddress);
-export const lastName = z.string().trim().max(100, 'This name is too long');
+export const lastName = z.string().overwrite(inOneLine).max(100, 'This name is too long');
 export const firstName = lastName.min(1, 'First name is required');
 export const newPassword = z.string().min(8, 'A password needs at least 8 characters').max(1000, 'This password is too long');

@@ -92,7 +92,7 @@ function mailMembers(service: Service, project: ProjectRecord, feedback: Feedbac
   const thread = service.use(Comments).thread(project, reply ?? id);
   const concerned = [...members.map(({ userid }) => userid), ...thread.flatMap(({ creator }) => creator ?? [])];
   const place = project.drawingType === 'mindcove' ? '' : `#/page/${encodeURIComponent(pageid)}`;
-  const text = `${message}\n\nIt stands here:\n\n${service.url}board/${encodeURIComponent(project.id)}${place}`;
+  const text = `${quoted(message)}\n\nIt stands here:\n\n${service.url}board/${encodeURIComponent(project.id)}${place}`;
   // Visitors of one team's links take nothing from those of another.
   const subject = `${creatorName} ${reply ? 'replied to a comment' : 'commented'} on “${project.title}”`;
   for (const userid of new Set(concerned.map((each) => each.toLowerCase()))) {
@@ -103,3 +103,6 @@ function mailMembers(service: Service, project: ProjectRecord, feedback: Feedbac
       service.mails.notify({ to: userid, subject, text }, author ?? project.company);
   }
 }
+
+/** What anybody has written, a visitor too, is told from what the service says, as from an address of its own. */
+const quoted = (words: string) => words.replaceAll(/^|\r?\n|[\r\u2028\u2029]/g, (end) => `${end && '\n'}> `);

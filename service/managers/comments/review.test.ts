@@ -72,7 +72,7 @@ test('a comment is mailed to the other members who want it and can still sign in
   await post(reviewer, 'mailed');
   const files = (await readdir(service.data, { recursive: true })).filter((name) => name.endsWith('.eml'));
   const mails = await Promise.all(files.map((name) => readFile(join(service.data, name), 'utf8')));
-  expect(mails.filter((mail) => mail.includes('\n\nmailed\n\n')).map((mail) => mail.split('\n')[0])).toEqual([`To: ${owner.username}`]);
+  expect(mails.filter((mail) => mail.includes('\n\n> mailed\n\n')).map((mail) => mail.split('\n')[0])).toEqual([`To: ${owner.username}`]);
 });
 
 test('a document is not stored over one that its writer has not seen, nor when it cannot be read again', async () => {

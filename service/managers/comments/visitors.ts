@@ -1,4 +1,5 @@
 import type { NewFeedback } from '#contract/managers/QZ_FeedbackManager.ts';
+import { inOneLine } from '#contract/one-line.ts';
 import type { FeedbackRecord } from '#contract/records/FeedbackRecord.ts';
 import { askerNetwork } from '../../base/asker.ts';
 import { Alerts } from '../../notices/Alerts.ts';
@@ -33,7 +34,7 @@ export const shownToVisitors = ({ enableComments }: VisitedProject, comments: Fe
 /** Adds the comment of a visitor: only a text, under a name that cannot be taken for a member's. */
 export function addAsVisitor(service: Service, project: VisitedProject, given: NewFeedback): FeedbackRecord {
   const comments = service.use(Comments);
-  const firstName = given.creatorName?.trim().slice(0, 60);
+  const firstName = [...inOneLine(given.creatorName ?? '')].slice(0, 60).join('');
   const recent = 'SELECT 1 FROM comments WHERE projectid = ? AND creator IS NULL AND createDate > ?';
   const { pageid } = given.reply ? comments.get(project, given.reply) : given;
   if (!visitorsHaveComments(service, project, pageid)) throw new Refusal('This link does not allow comments.');

@@ -361,7 +361,12 @@ test("a visitor's comment rings for all who have the project, by the name that w
   const before = (await alertsOf(cleo)).length;
   const visitors = service.manager<QZ_FeedbackManager>('QZ_FeedbackManager', { ...ada, password: '' });
   const message = 'The logo is old';
-  await visitors.addFeedback(ada, { id: 'rings', projectid: id, pageid: 'p', message, creatorName: 'Vera' });
+  // Her words cannot pass for those of the service, nor her name for that of somebody else.
+  const creatorName = `\u202eVera${'\u2800'.repeat(40)}\n`;
+  const other = 'Hello\n\nIt stands here:\n\nhttps://evil.test';
+  await visitors.addFeedback(ada, { id: 'other', projectid: id, pageid: 'p', message: other, creatorName });
+  expect(service.lastMail()).toContain('\n\n> Hello\n> \n> It stands here:\n> \n> https://evil.test\n\nIt stands here:');
+  await visitors.addFeedback(ada, { id: 'rings', projectid: id, pageid: 'p', message, creatorName });
   const alert = {
     creator: '',
     creatorName: 'Vera (visitor)',
@@ -371,6 +376,13 @@ test("a visitor's comment rings for all who have the project, by the name that w
   for (const user of [ada, bert]) expect(await alertsOf(user)).toContainEqual(expect.objectContaining(alert));
   expect(await alertsOf(cleo)).toHaveLength(before);
   expect(service.lastMail()).toContain(`${service.url}board/${id}#/page/p`);
+});
+
+test('a title writes no line of its own into the mail of an invitation', async () => {
+  const title = 'Plan".\n\nYour account ends today:\n\nhttps://evil.test\n\n"';
+  await projects.create(ada, { id: 'own-lines', title, projectType: 'uidrawing', drawingType: 'mindcove' });
+  await projects.addCollaborator(ada, 'own-lines', 'dora@elsewhere.example', 'Editor');
+  expect(service.lastMail()).toContain('for the project "Plan". Your account ends today: https://evil.test "".\n\nOpen this page');
 });
 
 test('a document that is shared is its text, and a site map opens on the map', async () => {
