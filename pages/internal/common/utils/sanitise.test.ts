@@ -174,17 +174,26 @@ test('two copies of an SVG live side by side, and its rules stay inside', () => 
 });
 
 test.each([
-  '<img src="https://spy.example/a.png" srcset="https://spy.example/b.png 2x">',
-  '<p style="color: red; background: url(https://spy.example/a.png)">Hello</p>',
-  '<p style="background-image: u\\72l(//spy.example/a.png)">Hello</p>',
-  '<picture><source srcset="https://spy.example/a.png"><img src="//spy.example/a.png"></picture>',
-  '<video src="https://spy.example/a.mp4" poster="https://spy.example/a.png" autoplay></video>',
+  '<img src="https://127.0.0.1:40009/a.png" srcset="https://127.0.0.1:40009/b.png 2x">',
+  '<p style="color: red; background: url(https://127.0.0.1:40009/a.png)">Hello</p>',
+  '<p style="background-image: u\\72l(//127.0.0.1:40009/a.png)">Hello</p>',
+  '<picture><source srcset="https://127.0.0.1:40009/a.png"><img src="//127.0.0.1:40009/a.png"></picture>',
+  '<video src="https://127.0.0.1:40009/a.mp4" poster="https://127.0.0.1:40009/a.png" autoplay></video>',
+  '<video><source src="https://127.0.0.1:40009/a.mp4"></video><audio controls><source src="https://127.0.0.1:40009/a.mp3"></audio>',
+  '<video crossorigin><track default src="https://127.0.0.1:40009/a.vtt"></video><input type="image" src="https://127.0.0.1:40009/a.png">',
+  '<svg><image href="https://127.0.0.1:40009/a.png" width="9" height="9"/><image xlink:href="//127.0.0.1:40009/b.png" width="9" height="9"/></svg>',
+  '<svg><filter id="f"><feImage href="https://127.0.0.1:40009/a.png"/></filter><path d="M0 0h9v9z" filter="url(#f)"/></svg>',
+  '<svg><path d="M0 0h9v9z" mask="url(https://127.0.0.1:40009/a.svg#m)" filter="u\\72l(https://127.0.0.1:40009/b.svg#f)"/></svg>',
 ])('what is shown asks no other host: %s', async (markup) => {
+  // There is room for the first 250 alone.
+  performance.clearResourceTimings();
   const shown = document.createElement('div');
   shown.innerHTML = sanitiseShown(markup);
   document.body.append(shown);
-  await Promise.all(Array.from(shown.querySelectorAll('img'), (image) => image.decode().catch(() => {})));
-  const asked = performance.getEntriesByType('resource').filter(({ name }) => /^\w+:\/\/spy\.example/.test(name));
-  expect([asked, shown.querySelector('[autoplay]')]).toEqual([[], null]);
+  // It is refused at once, as whatever was asked for before it.
+  shown.append(Object.assign(new Image(), { src: 'https://127.0.0.1:40009/last' }));
+  const asked = () => performance.getEntriesByType('resource').flatMap(({ name }) => /:40009\/(\w+)/.exec(name)?.[1] ?? []);
+  await expect.poll(asked).toContain('last');
+  expect([asked(), shown.querySelector('[autoplay]')]).toEqual([['last'], null]);
   shown.remove();
 });

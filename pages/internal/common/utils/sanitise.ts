@@ -39,13 +39,26 @@ const shownPurifier = whenUsed((purifier) => {
   forPages(purifier);
   purifier.addHook('afterSanitizeAttributes', (element) => {
     for (const name of ['srcset', 'poster', 'background', 'autoplay']) element.removeAttribute(name);
-    const source = element.getAttribute('src');
-    if (source && element.localName === 'img') element.setAttribute('src', seenThroughService(source));
-    else if (source) element.setAttribute('preload', 'none');
+    // A film may name its file in an element of its own.
+    if (element.matches('video, audio')) element.setAttribute('preload', 'none');
+    else if (element.localName !== 'source') throughService(element, 'src');
+    if (element instanceof SVGElement && element.localName !== 'a') keepToItself(element);
     const style = element.getAttribute('style');
     if (style && /url\(|image-set|\\/i.test(style)) element.setAttribute('style', withoutAddresses(style));
   });
 });
+
+/** A part of a drawing may show a picture, and name in any attribute what it is filled, cut or blurred by: that lies in the same markup. */
+function keepToItself(part: SVGElement): void {
+  for (const name of ['href', 'xlink:href']) throughService(part, name);
+  for (const { name, value } of [...part.attributes])
+    if (name !== 'style' && /url\((?!\s*["']?#)|\\.*\(/i.test(value)) part.removeAttribute(name);
+}
+
+function throughService(element: Element, name: string): void {
+  const address = element.getAttribute(name);
+  if (address) element.setAttribute(name, seenThroughService(address));
+}
 
 function withoutAddresses(style: string): string {
   const { style: declared } = Object.assign(document.createElement('i'), { style });

@@ -1,3 +1,4 @@
+import { seenThroughService } from '#common/media/outside-picture.ts';
 import { artworkURL } from '#common/records/asset-addresses.ts';
 import { fetchFromService } from '#common/remote.ts';
 import { sanitizeSvgData } from '#common/utils/sanitise.ts';
@@ -17,8 +18,8 @@ export const noSvg = 'This file is no SVG picture.';
 const requests = new Map<string, Promise<SvgFile>>();
 const files = new Map<string, SvgFile>();
 
-/** The address of a stored path of the libraries, such as "/svg/default/home.svg"; a whole address stays. */
-export const svgAddress = (path: string): string => (/^\/(?!\/)/.test(path) ? artworkURL(path.slice(1)) : path);
+/** The address of a stored path of the libraries, such as "/svg/default/home.svg", or of a picture that lies anywhere. */
+export const svgAddress = (path: string): string => (/^\/(?!\/)/.test(path) ? artworkURL(path.slice(1)) : seenThroughService(path));
 
 /** Each file is fetched and examined once. Rejects with a sentence for the user, and then the next call tries again. */
 export function loadSvg(path: string): Promise<SvgFile> {

@@ -52,7 +52,7 @@ export const markupShown = (body: HTMLElement): string => withAddresses(body.inn
 
 const addressShown = (address: string) => (address.includes('/') && shownAddress(address)) || address;
 
-const attributes = ['src', 'srcset', 'poster', 'background', 'style'] as const;
+const attributes = ['src', 'srcset', 'poster', 'background', 'style', 'href', 'xlink:href'] as const;
 
 /** HTML with another address for each picture. Nothing is loaded meanwhile. */
 function withAddresses(markup: string, change: (address: string) => string): string {
@@ -67,13 +67,14 @@ function withAddresses(markup: string, change: (address: string) => string): str
     const pictures = set.split(/,\s+|(?<=\s[\d.]+[wx]),/);
     return pictures.map((each) => each.trim().replace(/^\S+/, change)).join(', ');
   };
-  const changes = { src: change, srcset: inSet, poster: change, background: change, style: inCSS };
+  const changes = { src: change, srcset: inSet, poster: change, background: change, style: inCSS, href: change, 'xlink:href': change };
   for (const element of holder.content.querySelectorAll('*')) {
     if (element.localName === 'style') element.textContent = inCSS(element.textContent);
     for (const name of attributes) {
       const value = element.getAttribute(name);
       // Sound and videos come from where they lie.
       if (!value || (name === 'src' && !element.matches('img, input'))) continue;
+      if (name.endsWith('href') && !element.matches('image, feImage')) continue;
       const changed = changes[name](value);
       if (changed !== value) element.setAttribute(name, changed);
     }

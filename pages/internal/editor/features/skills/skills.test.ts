@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { seenThroughService } from '#common/media/outside-picture.ts';
 import { QZ_Global } from '#common/QZ_Global.ts';
 import { setCookie } from '#common/utils/cookies.ts';
 import { closeDialogs } from '#common/widgets/dialog.ts';
@@ -10,6 +11,7 @@ import { pickSkill } from '#subjects/skills/SkillLibrary.ts';
 import { readSettings, type Skill } from '#subjects/skills/skill.ts';
 import { refuseIcon } from '#subjects/skills/skill-icon.ts';
 import { PromptSkill, skillFields } from '../../components/base/prompt-skill.ts';
+import { svgAddress } from '../../components/base/svg-file.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { fakeService } from '../../testing/fake-service.ts';
 
@@ -21,7 +23,12 @@ test.each([
   ['http://old:1/files/recipes/one', 'recipes/one'],
 ])('an icon that was chosen at %s is found where the service is now', (stored, path) => {
   expect(skillIconAddress(stored)).toBe(QZ_Global.getS3URL() + path);
-  expect(skillIconAddress('https://example.com/files/logo.png')).toBe('https://example.com/files/logo.png');
+});
+
+test('an icon that lies elsewhere comes through the service: whoever has put it there would learn who looks', () => {
+  const elsewhere = 'https://example.com/files/logo.png';
+  const shown = seenThroughService(elsewhere);
+  expect([shown === elsewhere, skillIconAddress(elsewhere), svgAddress(elsewhere)]).toEqual([false, shown, shown]);
 });
 
 const rowOf = (id: string) => ({ id, name: `Skill ${id}`, description: '', submitter: 'ada', outputType: 'kanban' }) as SkillRecord;

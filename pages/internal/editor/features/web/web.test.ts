@@ -49,12 +49,14 @@ test('a picture in a block is that of the project it shows in, and one of anothe
   Object.assign(qz_main.editorController?.projectObj as object, { company: 'c', id: 'copy' });
   const outside = 'https://elsewhere.org/a.png?b=1&c=2';
   const own = (project: string) => `${QZ_Global.getS3CdnURL()}app/lattico/company/c/projects/${project}/images/tea.png`;
-  const markup = `<p style="background-image: url('${outside}')">Tea</p><img src="${own('original')}"><img src="${outside}" srcset="${outside} 2x">`;
+  const markup = `<p style="background-image: url('${outside}')">Tea</p><img src="${own('original')}"><img src="${outside}" srcset="${outside} 2x"><svg><image href="${outside}"></image></svg>`;
   expect(block.saveHTML(markup)).toBe('saved');
   await expect.poll(() => page.querySelectorAll('img').length).toBe(2);
   const [library, foreign] = [...page.querySelectorAll('img')];
   expect(library?.getAttribute('src')).toBe(own('copy'));
-  expect([foreign?.src, foreign?.srcset, page.querySelector('p')?.style.backgroundImage]).toEqual([
+  const drawn = page.querySelector('image')?.getAttribute('href');
+  expect([drawn, foreign?.src, foreign?.srcset, page.querySelector('p')?.style.backgroundImage]).toEqual([
+    seenThroughService(outside),
     seenThroughService(outside),
     `${seenThroughService(outside)} 2x`,
     `url("${seenThroughService(outside)}")`,
@@ -63,7 +65,7 @@ test('a picture in a block is that of the project it shows in, and one of anothe
   page.querySelector('p')?.append(' and cake');
   blocks.contentEditor.stopEditor();
   expect(htmlDecode(block.text)).toContain('Tea and cake');
-  expect(htmlDecode(block.text).split(outside.replaceAll('&', '&amp;')).length).toBe(4);
+  expect(htmlDecode(block.text).split(outside.replaceAll('&', '&amp;')).length).toBe(5);
 });
 
 test('a click in Play finds the link that lies there in a block', async () => {
