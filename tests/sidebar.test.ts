@@ -120,16 +120,22 @@ test('rows rename, sort, move, lock and go to the trash, and the window moves of
   await projects.create(user, { id: 'Poll', title: 'Poll', projectType: 'powerup', drawingType: '', category: 'Journey' });
   await projects.updateProjectPublic(user, { id: 'Journey', share: true }, 'our-map');
   await projects.updateProjectPublic(user, { id: 'Poll', share: true }, 'our-poll');
-  for (const isUndone of [true, false]) {
+  for (const undone of ['whole', 'without its link', ''] as const) {
     await choose(research, 'Map', 'Move to…');
     await typeInField(page, 'priv');
     await page.keyboard.press('Enter');
     await expect.poll(() => titles(page, 'private')).toEqual(['Map']);
     await page.getByText('Moved to Private boards. Grace Byron no longer has it. Its public link has ended').waitFor();
-    if (!isUndone) break;
+    if (!undone) break;
     await photograph(page, 'moved');
+    if (undone !== 'whole') await projects.updateProjectPublic(user, { id: 'Themes', share: true }, 'our-map');
     await page.getByRole('status').getByRole('button', { name: 'Undo' }).click();
     await expect.poll(() => titles(page, research)).toEqual(before);
+    if (undone !== 'whole') {
+      await page.getByText('The public link “our-map” is not back: something else has its address now').waitFor();
+      await projects.updateProjectPublic(user, { id: 'Journey', share: true }, 'new-map');
+      continue;
+    }
     // Only its link leads somebody without an account to it.
     const addressOf = (id: string) => projects.getProjectInfoData(user.company, id).then(({ publicURL }) => publicURL, String);
     await expect.poll(() => Promise.all(['Journey', 'Poll'].map(addressOf))).toEqual(['our-map', 'our-poll']);

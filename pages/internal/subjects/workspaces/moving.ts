@@ -1,4 +1,5 @@
 import { QZ_AtelionManager, QZ_ProjectManager } from '#common/managers.ts';
+import { problemText } from '#common/problems.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { QZ_Project } from '#common/records/QZ_Project.ts';
 import { notice } from '#common/widgets/notice.ts';
@@ -21,6 +22,8 @@ interface Move {
   readonly project: QZ_Project;
   readonly before: Standing;
   readonly after: Standing;
+  /** Why a link that a former move had ended has not come back. */
+  readonly lostLink?: string;
 }
 
 const mostNames = 3;
@@ -42,17 +45,31 @@ export async function moveItem(
   // It is where it belongs, if only on top of the others.
   if (former?.record && spaceId)
     await QZ_AtelionManager.updateProjectSort(user, [{ id, sort: former.record.sort }], spaceId, to.clientid).catch(reportError);
-  if (former?.record?.share && !before.record?.share)
-    for (const linked of [former.record, ...former.pins])
-      await QZ_ProjectManager.updateProjectPublic(user, { id: linked.id, share: true }, linked.publicURL).catch(reportError);
+  const lostLink = former?.record?.share && !before.record?.share ? await restoreLinks(former.record, former.pins) : '';
   const moved = Object.assign(new QZ_Project().cast(project), { spaceId: to.id, company: to.clientid });
   const after = await standingOf(moved);
   const { sort = 0, share = false, publicURL = '' } = after.record ?? {};
   Object.assign(moved, { sort, share, publicURL });
   const audience = { ...after.audience, ids: [...new Set([...before.audience.ids, ...after.audience.ids])] };
   logs().announceItem('atelionproject_move', moved, audience, { fromSpaceId, activity: recordActivity(['move', id], to, moved) });
-  return { project: moved, before, after };
+  return { project: moved, before, after, lostLink };
 }
+
+/** Turns on links under their former addresses, each of which may belong to something else by now. Answers what the user has to know. */
+async function restoreLinks(project: Linked, pins: readonly Linked[]): Promise<string> {
+  const restore = async ({ id, publicURL }: Linked) => {
+    const call = QZ_ProjectManager.updateProjectPublic(QZ_UserSession.getUser(), { id, share: true }, publicURL);
+    const answer = await call.catch(problemText);
+    if (answer === 'success') return '';
+    return `The public link “${publicURL}” is not back: ${answer === 'exist' ? 'something else has its address now' : answer}`;
+  };
+  // What was pinned from it is public only by way of that.
+  let lost = await restore(project);
+  if (!lost) for (const pin of pins) lost = (await restore(pin)) || lost;
+  return lost;
+}
+
+type Linked = Pick<ProjectRecord, 'id' | 'publicURL'>;
 
 /**
  * The user reads from whom a move has taken the item, and whether its link has ended with it, and can undo it. `follow` hears where it is,
@@ -72,8 +89,13 @@ export async function moveAndTell(
   const loss = losing.length > 0 ? `. ${new Intl.ListFormat('en').format(names)} no longer ${losing.length > 1 ? 'have' : 'has'} it` : '';
   const back = () => void moveAndTell(move.project, move.before.audience.space, { ...(follow && { follow }), undone: move });
   const hadLink = (undone ?? move).before.record?.share === true;
-  const end = hadLink && move.after.record?.share === false ? '. Its public link has ended' : '';
-  notice(`Moved to ${to.title}${loss}${end}`, { icon: 'check', ...(!undone && mayMoveBack(move) && { action: 'Undo', run: back }) });
+  const ended = hadLink && move.after.record?.share === false && 'Its public link has ended';
+  const end = move.lostLink || ended ? `. ${move.lostLink || ended}` : '';
+  notice(`Moved to ${to.title}${loss}${end}`, {
+    icon: 'check',
+    ...(!undone && mayMoveBack(move) && { action: 'Undo', run: back }),
+    ...(move.lostLink && { time: 10_000 }),
+  });
   return true;
 }
 
