@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import type { FeedbackRecord } from '../records/FeedbackRecord.ts';
 import type { PinEntry } from '../records/PinEntry.ts';
-import { type Calls, call, comment, company, count, flag, id, longText, projectId, user, words } from '../shapes.ts';
+import { type Calls, call, comment, company, count, flag, id, longText, projectId, text, user, words } from '../shapes.ts';
 
 const place = z
   .string()
@@ -30,6 +30,10 @@ const pinPlace = z.object({ pageid: id, cid: id, list: z.enum(['comments', 'reac
 export type PinPlace = z.output<typeof pinPlace>;
 
 const newPin = z.object({ pageid: id, cid: id, x: z.number(), y: z.number() });
+
+/** An edit by its signature: the one that takes something off its page, which may still be on its way. */
+const signature = z.object({ document: id, writer: text, number: count });
+export type CutEdit = z.output<typeof signature>;
 
 const pinContent = z.object({
   id,
@@ -68,6 +72,17 @@ export const QZ_FeedbackManager = {
   removePinEntry: call({ user }, { projectId }, { id }, { place: pinPlace }).answers(),
   /** Notes that the user has resolved or reopened a pin, and answers when, in milliseconds. The board changes as with `addPinEntry`. */
   resolvePin: call({ user }, { projectId }, { cid: id }, { resolved: flag }, { place: pinPlace.optional() }).answers<number>(),
+  /**
+   * Which of these pins stand on one of these pages now. What an edit `cut` from its page has gone from there, also when the service has yet to
+   * hear of that.
+   */
+  findStandingPins: call(
+    { user },
+    { projectId },
+    { pages: z.array(id).max(10_000) },
+    { cids: z.array(id).max(10_000) },
+    { cut: signature.nullable() },
+  ).answers<string[]>(),
   /** The ids of those that `addPinEntry` or `resolvePin` has not made as they are. */
   findForgedEntries: call({ user }, { projectId }, { entries: z.array(z.looseObject({ id: longText })) }).answers<string[]>(),
   /** The pin of a recording was deleted. */

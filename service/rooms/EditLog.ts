@@ -32,12 +32,17 @@ export class EditLog {
     return this.database.get(sql, projectId, writer) !== undefined;
   }
 
+  /** Whether an edit has come. */
+  has(projectId: string, { document, writer, number }: Pick<Edit, 'document' | 'writer' | 'number'>): boolean {
+    return number <= this.#numberOf(projectId, document, writer);
+  }
+
   /** Nothing for an edit that came before, or that a saved text already held. `admit` is told the size of any other. */
   append(projectId: string, edit: Edit, admit: (size: number) => void = () => {}): NumberedEdit | undefined {
     const { document, writer, number } = edit;
     const text = JSON.stringify(edit);
     return this.database.transaction(() => {
-      if (number <= this.#numberOf(projectId, document, writer)) return undefined;
+      if (this.has(projectId, edit)) return undefined;
       admit(text.length);
       const { seq } = this.database.get<{ seq: number }>(
         'INSERT INTO rooms (projectid, seq) VALUES (?, 1) ON CONFLICT DO UPDATE SET seq = seq + 1 RETURNING seq',

@@ -51,3 +51,30 @@ test('a thread that is pasted into another project can be heard there, also once
   await store.loadCopiedComponents(ada, copy, { id: 'from' });
   expect((await stateIn(ada, 'from')).forged).toEqual([]);
 });
+
+test('the service knows on which page a thread stands, by what was saved and done since, also while the edit that cut it is on its way', async () => {
+  await projects.create(ada, { id: 'plan', title: 'Plan', projectType: 'uidrawing', drawingType: 'mindcove' });
+  const pin = '<component type="QZ_CommentComp" eid="e" cid="pin" x="1"><settings></settings></component>';
+  const save = (eid: string, data: string) => projects.savePage(ada, { projectid: 'plan', eid, name: eid, data } as never);
+  await save('first', `<component type="Page"><children>${pin}</children></component>`);
+  await save('second', '<component type="Page"><children></children></component>');
+  const [writer, sent] = [`${ada.username}/window`, { number: 0 }];
+  const change = (document: string, changeobj: object) =>
+    service.inside.edits.append('plan', {
+      ...{ cmd: 'changesync', pageid: document, changeobj, document, writer },
+      number: ++sent.number,
+    } as never);
+  const cutAs = (number: number) => ({ document: 'first', writer, number });
+  const standing = (pages: string[], cut: ReturnType<typeof cutAs> | null = null) =>
+    feedback.findStandingPins(ada, 'plan', pages, ['pin', 'other'], cut);
+  expect([await standing(['first', 'second']), await standing(['second']), await standing(['first'], cutAs(1))]).toEqual([['pin'], [], []]);
+  change('first', { type: 'removeComponents', cids: ['pin'] });
+  expect(await standing(['first', 'second'], cutAs(1))).toEqual([]);
+  const back = { type: 'undoChange', components: JSON.stringify([{ componentQueue: [{ componentXML: pin }] }]), currentGroupEdit: null };
+  change('first', back);
+  expect(await standing(['first', 'second'], cutAs(1))).toEqual(['pin']);
+  change('first', { type: 'removeComponents', cids: ['pin'] });
+  change('second', back);
+  expect([await standing(['first'], cutAs(1)), await standing(['second'], cutAs(1))]).toEqual([[], ['pin']]);
+  await expect(feedback.findStandingPins(stranger, 'plan', ['first'], ['pin'], null)).rejects.toThrow();
+});

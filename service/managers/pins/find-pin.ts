@@ -29,6 +29,18 @@ export function findPin(service: Service, project: ProjectRecord, place: PinPlac
   return { ...place, eid: pin.attribs.eid ?? cid, entries, isTaken: page.isTaken };
 }
 
+/** Which of these pins stand on a page, by its saved text and what was done since. */
+export function standingOn(service: Service, project: ProjectRecord, pageid: string, cids: ReadonlySet<string>): ReadonlySet<string> {
+  const { saved, unsaved } = pageNow(service, project, pageid);
+  const idsIn = (text: string) => Array.from(text.matchAll(/<component\b[^<]*?\scid="([^"]*)"/g), ([, cid = '']) => cid);
+  const standing = new Set(idsIn(saved).filter((cid) => cids.has(cid)));
+  for (const { type, cids: removed, components } of unsaved) {
+    if (type === 'removeComponents') for (const cid of removed) standing.delete(cid);
+    if (type === 'undoChange') for (const cid of markupsIn(components).flatMap(idsIn)) if (cids.has(cid)) standing.add(cid);
+  }
+  return standing;
+}
+
 /** What was said in a pin, by its id or by that of one of its comments, on whatever page. */
 export function findThread(service: Service, project: ProjectRecord, id: string): readonly Partial<PinEntry>[] {
   const name = pinProperties.comments;

@@ -10,7 +10,7 @@ import { answer, inProject, inProjectOrPublic, type Manager } from '../../base/m
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { authorColumn, userColumn } from '../../store/Database.ts';
-import { type FoundPin, findPin, readPinnedPage } from './find-pin.ts';
+import { type FoundPin, findPin, readPinnedPage, standingOn } from './find-pin.ts';
 
 /**
  * The comments and reactions of a board lie in its pins, where whoever edits the board could write any name. So each is made here, and
@@ -93,6 +93,13 @@ export default {
         const by = { resolvedBy: username, resolvedByName: firstName, resolvedAt: now.getTime() };
         if (pin) setProperties(caller, project, pin, { ...(resolved && by), resolved });
         return now.getTime();
+      }),
+
+      findStandingPins: inProject('Editor', ({ service }, project, { pages, cids, cut }) => {
+        const isUnderWay = cut && !service.edits.has(project.id, cut);
+        const others = isUnderWay ? pages.filter((eid) => eid !== cut.document) : pages;
+        const wanted = new Set(cids);
+        return [...new Set(others.flatMap((eid) => [...standingOn(service, project, eid, wanted)]))];
       }),
 
       findForgedEntries: inProjectOrPublic(

@@ -1,13 +1,15 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { page as screen } from 'vitest/browser';
 import '#styles/index.css';
 import { groupComponents } from '../canvas/edit/grouping.ts';
 import type { QZ_Section } from '../components/sections/QZ_Section.ts';
 import { palette } from '../features/palette/feature.ts';
 import { canvasAtHand } from '../testing/canvas-at-hand.ts';
+import { fakeService } from '../testing/fake-service.ts';
 import { QZ_ChangeManager } from './QZ_ChangeManager.ts';
 import type { QZ_Component } from './QZ_Component.ts';
 import type { QZ_Group } from './QZ_Group.ts';
+import { QZ_PagePool } from './QZ_PagePool.ts';
 
 async function open() {
   await screen.viewport(1500, 900);
@@ -85,6 +87,27 @@ test('a thread that is cut stays the same one, and comes with one paste: the fir
   edit.cutComponent();
   for (const _ of 'ab') await edit.pasteComponent();
   expect(shown().slice(3)).toEqual(['QZ_ReactionComp', 'QZ_ReactionComp']);
+});
+
+test('a thread that was cut comes to no second page, also when the window has to ask who has it; without an answer it is not lost', async () => {
+  const { editor, page, put } = await open();
+  const [note, comment] = [await put('QZ_Note2', 100, 100, 200, 200), await put('QZ_CommentComp', 250, 70, 40, 40)];
+  const next = Object.assign(QZ_PagePool.addNewPage(), { loaded: true });
+  editor.selectItems([note]);
+  editor.editManager.cutComponent();
+  page.remove();
+  await editor.viewPage(next);
+  const kinds = () => next.childComponents.data.map(({ NAME }) => NAME);
+  const findStandingPins = vi.fn<(...asked: unknown[]) => string[]>(() => [comment.cid]);
+  fakeService({ findStandingPins });
+  await editor.editManager.pasteComponent();
+  expect(kinds()).toEqual(['QZ_Note2']);
+  expect(findStandingPins.mock.calls[0]?.slice(2)).toEqual([[page.eid], [comment.cid], null]);
+  findStandingPins.mockImplementation(() => {
+    throw new Error('Nobody knows');
+  });
+  await editor.editManager.pasteComponent();
+  expect([kinds().slice(1), next.getComponentByCID(comment.cid)?.NAME]).toEqual([['QZ_Note2', 'QZ_CommentComp'], 'QZ_CommentComp']);
 });
 
 test('a comment joins no group, and follows its note there', async () => {

@@ -53,6 +53,11 @@ export class OwnEdits {
     return writer === this.writer || this.waiting.some(({ edit }) => edit.writer === writer);
   }
 
+  /** The signature that the next edit of a document will have. */
+  next(document: string): Pick<Edit, 'document' | 'writer' | 'number'> {
+    return { document, writer: this.writer, number: this.count + 1 };
+  }
+
   /** A number for something that has changed the document without an edit. */
   takeNumber(document: string): number {
     this.count++;

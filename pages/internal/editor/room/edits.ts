@@ -1,6 +1,7 @@
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { rest, restUntilPause } from '#common/widgets/lost-words.ts';
 import { shownNotice } from '#common/widgets/notice.ts';
+import type { CutEdit } from '#contract/managers/QZ_FeedbackManager.ts';
 import { siteMapEdits } from '#contract/records/SharingRecord.ts';
 import type { Change } from '#contract/rooms/changes.ts';
 import { documentOf } from '#contract/rooms/document-of.ts';
@@ -112,6 +113,11 @@ export const editOperations = {
   /** Whether the service has all that this window has done to a page, or to the list of pages, though it is not saved. */
   isKept(document: string): boolean {
     return this.isNumbered && this.newRealtime && this.own.of(document).length === 0 && !this.replacing.has(document);
+  },
+
+  /** What the service will know the next edit of a page by. Nothing where it numbers none. */
+  nextEdit({ eid }: QZ_Page): CutEdit | undefined {
+    return this.isMerging ? this.own.next(eid) : undefined;
   },
 
   /** An earlier window of this user has ended before the service had these. */

@@ -23,6 +23,7 @@ export async function canvasAtHand(...features: Feature[]) {
       changeSync: (change: Change) => sent.push(change),
       send: (cmd: string, fields: object) => told.push({ cmd, ...fields }),
       isKept: () => false,
+      nextEdit: () => undefined,
       settled: async () => {},
       memberCollection: { data: [] },
     },

@@ -26,7 +26,7 @@ export const copyingOperations = {
 
   keepCopy(page: QZ_Page, items: readonly Owner[], isCut = false): void {
     if (items.length === 0) return;
-    this.copied = writeCopy(items, page, this.editor.copyRoot, isCut);
+    this.copied = writeCopy(items, page, this.editor.copyRoot, isCut ? { edit: qz_main.rtc?.nextEdit(page) } : undefined);
     this.copiedFrom = page;
     // The system may refuse its clipboard; in this window the copy can be pasted all the same.
     const handingOver = Promise.race([copyToClipBoard4(this.copied), new Promise<void>((resolve) => setTimeout(resolve, patience))])
@@ -73,6 +73,8 @@ export const copyingOperations = {
       lacking = await findLackingSymbols(this.editor, text);
     }
     if (!copy) return false;
+    const threads = copy.cutThreads;
+    if (threads.cids.length > 0) copy.standing = await (await import('../project/standing-threads.ts')).findStanding(this.editor, threads);
     const isFromHere = (!text || text === this.copied) && this.copiedFrom === this.page;
     this.addCopies(copy, [inPlace ? {} : await pasteOffset(this.editor, copy, middle, isFromHere)], undefined, lacking);
     if (!inPlace && !isFromHere && copy.isOfBoard) this.editor.showAll(this.editor.getSelectedComponents());

@@ -1,3 +1,5 @@
+import { parseStored } from '#common/utils/storage.ts';
+import type { CutEdit } from '#contract/managers/QZ_FeedbackManager.ts';
 import type { Owner } from '../PropertyStore.ts';
 import type { QZ_Component } from '../QZ_Component.ts';
 import type { QZ_Group } from '../QZ_Group.ts';
@@ -12,9 +14,15 @@ import { createComponent, loadKinds, removeOffsets } from './load-page.ts';
 import { parseMarkup, writeAttributes } from './markup.ts';
 import { newIdFor, renewIds, renewReferences } from './new-ids.ts';
 
-/** Components and groups of a page as text, which also another window or project can paste. What `isCut` leaves its place. */
-export function writeCopy(items: readonly Owner[], page: QZ_Page, root = 'latticocopy', isCut = false): string {
-  return `<${root}${isCut ? ' cut="true"' : ''}>${writeItems(items, page, writeCopied)}</${root}>`;
+/** Components and groups of a page as text, which also another window or project can paste. */
+export function writeCopy(items: readonly Owner[], page: QZ_Page, root = 'latticocopy', cut?: Cut): string {
+  const attributes = cut ? writeAttributes({ cut: true, ...(cut.edit && { edit: JSON.stringify(cut.edit) }) }) : '';
+  return `<${root}${attributes}>${writeItems(items, page, writeCopied)}</${root}>`;
+}
+
+/** What is copied leaves its place with this edit, where the service knows of that. */
+interface Cut {
+  readonly edit: CutEdit | undefined;
 }
 
 /** Components and groups as the text of a library, which keeps saved components and the masters of symbols. */
@@ -46,6 +54,11 @@ export const needsAssets = (text: string): boolean =>
     text,
   );
 
+export interface CutThreads {
+  readonly cids: string[];
+  readonly edit: CutEdit | null;
+}
+
 export interface Offset {
   readonly dx?: number;
   readonly dy?: number;
@@ -53,6 +66,9 @@ export interface Offset {
 
 /** Copied components and groups, which can be added to pages any number of times. */
 export class Copy {
+  /** The threads of a cut copy that stand on pages which this window does not have. */
+  standing: ReadonlySet<string> = new Set();
+
   constructor(private readonly root: Element) {}
 
   get isOfBoard(): boolean {
@@ -61,6 +77,16 @@ export class Copy {
 
   private get isCut(): boolean {
     return this.root.firstElementChild?.getAttribute('cut') === 'true';
+  }
+
+  /** What was said about something that was cut, by its `cid`, and the edit that took it away. */
+  get cutThreads(): CutThreads {
+    const elements = this.isCut ? [...this.root.getElementsByTagName('component')] : [];
+    const kindOf = (element: Element) => element.getAttribute('type') ?? '';
+    const kinds = new Map(elements.map((element) => [kindOf(element), element]));
+    const tipped = new Set([...kinds].flatMap(([kind, element]) => (createComponent(element).tip ? kind : [])));
+    const cids = elements.flatMap((element) => (tipped.has(kindOf(element)) ? createComponent(element).cid : []));
+    return { cids, edit: parseStored<CutEdit>(this.root.firstElementChild?.getAttribute('edit') ?? '') ?? null };
   }
 
   /** What the copied master of a symbol was before it was edited. */
@@ -95,7 +121,7 @@ export class Copy {
     const all = this.createComponents();
     if (!this.isCut) return { components: all, moved: new Set() };
     const pages = [page, ...QZ_PagePool.getPages().data];
-    const isTaken = ({ cid }: QZ_Component) => pages.some((each) => each.getComponentByCID(cid));
+    const isTaken = ({ cid }: QZ_Component) => this.standing.has(cid) || pages.some((each) => each.getComponentByCID(cid));
     const moved = new Set(all.filter((component) => component.tip && !isTaken(component)));
     const isCutAlone = all.every(({ tip }) => tip);
     return { components: isCutAlone ? all : all.filter((component) => !component.tip || moved.has(component)), moved };
