@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit';
+import { runsFromRight } from '#common/utils/from-right.ts';
 import { choice, colorBox, dropDown, numberBox, type Property, switchBox, textArea, textField } from '#common/widgets/controls.ts';
 import type { WireframeNode } from '#contract/powerups/wireframe.ts';
 import type { Stage } from '#stage/Stage.ts';
@@ -79,8 +80,10 @@ function control(selected: SelectedWidgets, key: string, each: Prop, isRich: boo
   const label = each.label ?? (series ? 'Data' : human(key));
   if (values) {
     const labels = each.labels ?? values.map((value) => human(value, true));
-    const options = selected.options(key, labels, values);
-    return named(label, (isShort(labels) ? choice : dropDown)(label, property as Property<string>, options, wide));
+    const options = selected.options(key, labels, values.slice(0, labels.length));
+    const chosen = property as Property<string>;
+    const isFromRight = values.includes('left') && runsFromRight(String(selected.values[0]?.text));
+    return named(label, (isShort(labels) ? choice : dropDown)(label, isFromRight ? fromRight(chosen) : chosen, options, wide));
   }
   if (of) return named(label, dropDown(label, asKey(property), selected.options(key, listOf(selected.values[0]?.[of])), wide));
   const kind = propKind(each);
@@ -94,6 +97,16 @@ function control(selected: SelectedWidgets, key: string, each: Prop, isRich: boo
   if (pre) return textArea(label, text, { ...wide, codeFont: each.font ?? 'monospace' });
   return para || isRich ? styledArea(label, text) : textField(label, text, wide);
 }
+
+/** A paragraph that runs from the right starts there, so that it stands at the left only by choice. */
+const fromRight = ({ value, write, preview }: Property<string>): Property<string> => {
+  const stored = (shown: string) => (shown === 'start' ? 'left' : shown);
+  return {
+    value: value === 'start' ? 'end' : value === 'left' ? 'start' : value,
+    write: (shown) => write(stored(shown)),
+    ...(preview && { preview: (shown) => preview(stored(shown)) }),
+  };
+};
 
 const asKey = ({ value, write }: Property<unknown>): Property<string> => ({
   value: value === undefined ? undefined : String(Math.round(Number(value))),

@@ -412,6 +412,25 @@ test('the panel says how a widget follows its container: by pins in a free one, 
   expect([powerUp.arranged(powerUp.document as Wireframe).nodes[3]?.w, editor.page?.undo.length]).toEqual([268, 3]);
 });
 
+test('a paragraph that runs from the right shows so in the panel, and stands at the left by choice', async () => {
+  const { powerUp } = await open(phone(node('a', 0, 0, { type: 'text', w: 300, props: { text: 'مرحبا بكم' } })));
+  powerUp.presence.enter();
+  await expect.poll(() => powerUp.stage).toBeDefined();
+  const stage = powerUp.stage as NonNullable<typeof powerUp.stage>;
+  const panel = document.createElement('div');
+  const pressed = () => {
+    stage.selection.select(['a']);
+    render(widgetProperties(stage, powerUp.arranged(powerUp.document as Wireframe)), panel);
+    return panel.querySelector('[aria-label="Align"] :is([aria-checked="true"], [aria-pressed="true"])')?.textContent?.trim();
+  };
+  expect(pressed()).toBe('Right');
+  const left = [...panel.querySelectorAll<HTMLElement>('[aria-label="Align"] button')].find(
+    ({ textContent }) => textContent?.trim() === 'Left',
+  );
+  left?.click();
+  expect([powerUp.document?.nodes[0]?.props?.align, pressed()]).toEqual(['left', 'Left']);
+});
+
 test('who works in widgets that somebody stacks loses nothing, also when the stack is undone', async () => {
   const { powerUp } = await open(phone(node('a', 16, 20), node('b', 16, 100), node('c', 200, 300)));
   const [before, nodes] = [powerUp.wireframeData, () => powerUp.document?.nodes.filter(({ type }) => type === 'button')];

@@ -117,6 +117,18 @@ test('words are edited where they stand', () => {
 });
 
 test.each([
+  ['text', { text: 'مرحبا بكم' }, 'end'],
+  ['heading', { text: '1. שלום' }, 'end'],
+  ['quote', { text: 'مرحبا بكم' }, 'end'],
+  ['text', { text: 'مرحبا بكم', align: 'left' }, 'start'],
+  ['text', { text: 'مرحبا بكم', align: 'middle' }, 'middle'],
+  ['text', { text: 'Hello, مرحبا' }, 'start'],
+])('a %s of %j begins at its %s', (type, props, anchor) => {
+  const [text] = parts({ type, w: 300, h: 96, props }, 'outline');
+  expect(text?.anchor).toBe(anchor);
+});
+
+test.each([
   ['button', undefined, { k: 'text' }, { text: 'New' }],
   ['list', ['a · b', 'c|d'], { k: 'items', i: 0, j: 1 }, { items: ['a · New', 'c|d'] }],
   ['list', ['a · b', 'c|d'], { k: 'items', i: 1, j: 2 }, { items: ['a · b', 'c|d|New'] }],

@@ -1,3 +1,4 @@
+import { runsFromRight } from '#common/utils/from-right.ts';
 import { clamp } from '#contract/clamp.ts';
 import { iconNamed } from '../icons.ts';
 import type { WireframeTheme } from '../looks/themes.ts';
@@ -22,7 +23,8 @@ export interface TypeOptions {
   color?: string;
   italic?: boolean;
   underline?: boolean;
-  anchor?: Anchor;
+  /** A paragraph begins where its script does, unless it is to be at the left. */
+  anchor?: Anchor | 'left';
   opacity?: number;
   /** Keeps the case also in themes that write in capitals. */
   keepCase?: boolean;
@@ -98,8 +100,8 @@ export class WidgetPen {
 
   /** A paragraph from the top of a box, with marks for bold, italic and underlined words. As many lines show as fit. */
   readonly lines = (x: number, y: number, w: number, h: number, words: string, options: TypeOptions & { maxLines?: number } = {}): void => {
-    const { size = 13, maxLines = Infinity, keepCase } = options;
-    const type = this.type(words, options, size);
+    const { size = 13, maxLines = Infinity, keepCase, anchor = 'start' } = options;
+    const type = this.type(words, { ...options, anchor: anchor === 'start' && runsFromRight(words) ? 'end' : anchor }, size);
     const lines = richWrap(this.cased(words, options), size, w, this.theme, !keepCase, isBold(type));
     const pitch = lineH(size, this.theme);
     const shown = lines.slice(0, Math.min(maxLines, linesIn(h, pitch)));
@@ -182,7 +184,7 @@ export class WidgetPen {
       color,
       italic,
       underline,
-      anchor,
+      anchor: anchor === 'left' ? ('start' as const) : anchor,
       opacity,
       upper: upper && !keepCase,
       spacing: spacingOf(size, this.theme, !keepCase),

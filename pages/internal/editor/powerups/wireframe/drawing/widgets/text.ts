@@ -18,7 +18,10 @@ interface Heading {
 const headingH = ({ w, props: { text, level } }: Sized<Heading>, theme: WireframeTheme) =>
   Math.max(lineH(HSIZE[level], theme), paragraphH(text, HSIZE[level], w, theme, true));
 
-const align = choiceProp<Anchor>(['start', 'middle', 'end'], { labels: ['Left', 'Centre', 'Right'] });
+const align = {
+  ...choiceProp<Anchor | 'left'>(['start', 'middle', 'end', 'left'], { labels: ['Left', 'Centre', 'Right'] }),
+  kind: 'start|middle|end',
+};
 
 export default {
   heading: widget({
