@@ -6,7 +6,7 @@ import { parseJSON } from '../../base/parse-json.ts';
 import { parseShallow } from '../../base/shallow.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
-import { searched } from '../../store/searched.ts';
+import { type Searched, searched } from '../../store/searched.ts';
 
 export interface FoundPin extends PinPlace {
   readonly eid: string;
@@ -30,16 +30,22 @@ export function findPin(service: Service, project: ProjectRecord, place: PinPlac
 }
 
 /** Which of these pins stand on a page, by its saved text and what was done since. */
-export function standingOn(service: Service, project: ProjectRecord, pageid: string, cids: ReadonlySet<string>): ReadonlySet<string> {
+export function standingOn(service: Service, project: ProjectRecord, pageid: string, cids: ReadonlySet<string>): string[] {
   const { saved, unsaved } = pageNow(service, project, pageid);
-  const idsIn = (text: string) => Array.from(text.matchAll(/<component\b[^<]*?\scid="([^"]*)"/g), ([, cid = '']) => cid);
-  const standing = new Set(idsIn(saved).filter((cid) => cids.has(cid)));
+  const standing = new Set(saved && pinsOf(saved));
   for (const { type, cids: removed, components } of unsaved) {
     if (type === 'removeComponents') for (const cid of removed) standing.delete(cid);
-    if (type === 'undoChange') for (const cid of markupsIn(components).flatMap(idsIn)) if (cids.has(cid)) standing.add(cid);
+    if (type === 'undoChange') for (const data of markupsIn(components)) for (const cid of pinsOf(searched({ data }))) standing.add(cid);
   }
-  return standing;
+  return [...standing].filter((cid) => cids.has(cid));
 }
+
+/** However many pins are looked for, a text is gone through once for each kind of them. */
+const pinsOf = (text: Searched): string[] =>
+  Object.values(kinds)
+    .flat()
+    .flatMap((kind) => text.partsWith(`type="${kind}"`))
+    .flatMap((part) => /^<component\b[^<]*?\scid="([^"]*)"/.exec(part.trimStart())?.[1] ?? []);
 
 /** What was said in a pin, by its id or by that of one of its comments, on whatever page. */
 export function findThread(service: Service, project: ProjectRecord, id: string): readonly Partial<PinEntry>[] {

@@ -99,7 +99,7 @@ export default {
         const isUnderWay = cut && !service.edits.has(project.id, cut);
         const others = isUnderWay ? pages.filter((eid) => eid !== cut.document) : pages;
         const wanted = new Set(cids);
-        return [...new Set(others.flatMap((eid) => [...standingOn(service, project, eid, wanted)]))];
+        return [...new Set(others.flatMap((eid) => standingOn(service, project, eid, wanted)))];
       }),
 
       findForgedEntries: inProjectOrPublic(
