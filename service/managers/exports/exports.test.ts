@@ -1,5 +1,6 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
+import { gzipSync } from 'node:zlib';
 import { strFromU8, unzipSync } from 'fflate';
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { QZ_ExportManager } from '#contract/managers/QZ_ExportManager.ts';
@@ -62,6 +63,42 @@ test('a project file has the recordings of the comments on its pages, which a li
   onTestFinished(() => size.mockRestore());
   await expect(recordingsFor()).rejects.toThrow('This project is too large to be exported by visitors.');
   expect(await recordingsFor(ada)).toHaveLength(1);
+});
+
+test('a visitor gets the pictures that show, and neither the rest of the library nor the assistants of the team', async () => {
+  const id = 'library';
+  const persona =
+    '<sidebar-conceptbuilders><cb cid="p" systemprompt="Be strict" owneruserid="ada@example.com"></cb></sidebar-conceptbuilders>';
+  const data = `<qzproject><page eid="a" pageName="A"></page>${persona}</qzproject>`;
+  await projects.create(ada, { id, title: 'Library', projectType: 'uidrawing', drawingType: 'wireframe', data });
+  const picture = Buffer.from('R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs=', 'base64');
+  for (const uid of ['placed', 'framed', 'written', 'salaries'])
+    await service.upload(ada, 'upload', { project: id, uid, filename: `${uid}.gif` }, picture);
+  const page = `<component><settings><property name="imageID">placed</property><property name="designData">%7B%22image%22%3A%22framed%22%7D</property></settings></component>`;
+  await projects.savePage(ada, { projectid: id, eid: 'a', name: 'A', data: page });
+  await projects.saveDocs(ada, id, { compressedData: gzipSync('<img src="images/written">').toString('base64') });
+  const link = { slug: 'our-library', urlview: 'page', key: '', enableExport: true, enableComments: false, enableDocs: true } as const;
+  await projects.savePublicLink(ada, id, link);
+  const filesFor = async (user?: UserRecord) => {
+    const key = newKey();
+    await exportAs(user, key, id);
+    const files = unzipSync(new Uint8Array(await (await read(user, key)).arrayBuffer()));
+    const textOf = (name: string) => strFromU8(files[`${id}/${name}`] as Uint8Array);
+    const pictures = Object.keys(files).flatMap((name) => /\/images\/(\w+)$/.exec(name)?.[1] ?? []);
+    return {
+      pictures: pictures.sort(),
+      names: textOf('images.xml')
+        .match(/\w+\.gif/g)
+        ?.sort(),
+      data: textOf('project.xml'),
+    };
+  };
+  const shown = ['framed', 'placed', 'written'];
+  const withoutPersona = data.replace(persona, '');
+  expect(await filesFor()).toEqual({ pictures: shown, names: shown.map((name) => `${name}.gif`), data: withoutPersona });
+  expect(await filesFor(ada)).toMatchObject({ pictures: ['framed', 'placed', 'salaries', 'written'], data });
+  const visitor = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
+  expect((await visitor.getProjectInfoData('', id)).data).toBe(withoutPersona);
 });
 
 test('a Reviewer copies the project or takes its pages, reads revisions and the activity only once the owner allows it', async () => {

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { createWriteStream } from 'node:fs';
 import { rm, stat } from 'node:fs/promises';
+import { basename } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { setImmediate as letOthersIn } from 'node:timers/promises';
 import { Zip, ZipDeflate, ZipPassThrough } from 'fflate';
@@ -10,12 +11,13 @@ import type { FileSymbol } from '#contract/project-import.ts';
 import { withoutEnding } from '#contract/records/ImageRecord.ts';
 import type { PageRecord } from '#contract/records/PageRecord.ts';
 import { type MediaType, recordingFileOf } from '#contract/records/PinEntry.ts';
-import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
+import type { OpenProjectRecord, ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { Beside } from '../../base/Beside.ts';
 import type { Service } from '../../Service.ts';
 import { projectFolder, type ReceivedFile, type StoredFile } from '../../store/Files.ts';
 import { drawArtwork } from '../artwork/index.ts';
 import { listLibrary } from '../pictures/library.ts';
+import { projectForVisitors } from '../pins/for-visitors.ts';
 import { eachForVisitors } from '../pins/show-to-visitors.ts';
 import { bytesOf } from '../projects/packed-page.ts';
 import { unpacked } from '../projects/with-text.ts';
@@ -27,6 +29,8 @@ const step = 2 ** 18;
 type Entry = readonly [name: string, content: string | PackedPage | StoredFile];
 
 type PackedPage = { readonly compressedData: string };
+
+type Text = Pick<PageRecord, 'data' | 'compressedData'>;
 
 const isText = (content: Entry[1]): content is string | PackedPage => typeof content === 'string' || 'compressedData' in content;
 
@@ -47,12 +51,17 @@ export async function collectProject(
   );
   const shown = visit ? await eachForVisitors(service, visit, pages) : pages;
   const symbols = visit ? await eachForVisitors(service, visit, namedIn(pages, all)) : all;
+  const opened = service.projects.open(project);
+  const data = visit ? projectForVisitors(opened.data) : opened.data;
+  const document = !visit || visit.enableDocs ? documentOf(service, project) : undefined;
+  // A long page has its text packed as it is stored.
+  const isTaken = visit ? await libraryIn(service, project, [{ data }, ...stored, ...symbols, { data: '', ...document }]) : () => true;
   return [
-    ...texts(service, project),
+    ...texts(service, { ...opened, data }, isTaken),
     ...shown.map(({ eid, data, compressedData }): Entry => [`pages/${eid}.xml`, compressedData ? { compressedData } : data]),
     ...(symbols.length > 0 ? [['symbols.json', JSON.stringify(symbols)] as const] : []),
-    ...(!visit || visit.enableDocs ? documentOf(service, project) : []),
-    ...pictures(service, project),
+    ...(document ? [['docs/main.json', JSON.stringify({ id: project.id, projectid: project.id, data: '', ...document })] as const] : []),
+    ...pictures(service, project, isTaken),
     ...recordings(service, project, shown),
     ...(await artworkOf([...pages, ...symbols])),
   ];
@@ -96,12 +105,25 @@ export async function writeArchive({ files }: Service, id: string, entries: read
   }
 }
 
-function texts(service: Service, project: ProjectRecord): Entry[] {
-  const { data, category, packOrder } = service.projects.open(project);
+/** Answers which pictures and files of the library show in these texts: a team also keeps there what nobody else is to see. */
+async function libraryIn(service: Service, project: ProjectRecord, texts: readonly Text[]): Promise<(id: string) => boolean> {
+  const known = new Set(service.files.list(`${projectFolder(project)}/images`).map((path) => withoutEnding(basename(path))));
+  const named = new Set<string>();
+  for (const { data, compressedData: text } of known.size > 0 ? texts : []) {
+    const asked = { words: [...known], pattern: /$^/g };
+    if (text) for (const name of await service.use(Beside).run('namesInPackedPage', { text, ...asked })) named.add(name);
+    // Within a document signs are encoded, some twice.
+    for (const [word] of data.replaceAll(/%(?:25)*[\dA-F]{2}/gi, ' ').matchAll(/[\w-]+/g)) if (known.has(word)) named.add(word);
+    await letOthersIn();
+  }
+  return (id) => named.has(withoutEnding(id));
+}
+
+function texts(service: Service, project: OpenProjectRecord, isTaken: (id: string) => boolean): Entry[] {
+  const { data, category, packOrder } = project;
   // The format escapes names twice.
-  const files = listLibrary(service, project).map(
-    ({ id, name, width, height, type }) =>
-      `<file id="${id}" name="${htmlEncode(htmlEncode(name))}" w="${width}" h="${height}" type="${type}"  ></file>`,
+  const files = listLibrary(service, project).flatMap(({ id, name, width, height, type }) =>
+    isTaken(id) ? `<file id="${id}" name="${htmlEncode(htmlEncode(name))}" w="${width}" h="${height}" type="${type}"  ></file>` : [],
   );
   const order = (packOrder ?? '').split('--__--').filter(Boolean);
   const own = order.find((entry) => entry.startsWith(`${category}--||--`)) ?? (order.length > 0 ? `${category}--||--1` : category);
@@ -112,16 +134,16 @@ function texts(service: Service, project: ProjectRecord): Entry[] {
   ];
 }
 
-function documentOf({ database }: Service, { id }: ProjectRecord): Entry[] {
-  const stored = database.get<{ compressedData: string }>('SELECT compressedData FROM documents WHERE projectid = ?', id);
-  return stored ? [['docs/main.json', JSON.stringify({ id, projectid: id, data: '', ...stored })]] : [];
+function documentOf({ database }: Service, { id }: ProjectRecord): { compressedData: string } | undefined {
+  return database.get('SELECT compressedData FROM documents WHERE projectid = ?', id);
 }
 
 /** A file keeps the uploaded fonts among its pictures, and no middle sizes. */
-function pictures({ files }: Service, project: ProjectRecord): Entry[] {
+function pictures({ files }: Service, project: ProjectRecord, isTaken: (id: string) => boolean): Entry[] {
   const folder = projectFolder(project);
   return [...files.list(`${folder}/images`), ...files.list(`${folder}/fonts`)].flatMap((path): Entry[] => {
-    const file = path.startsWith(`${folder}/images/middle/`) ? undefined : files.find(path);
+    const isSeen = path.startsWith(`${folder}/fonts/`) || (!path.startsWith(`${folder}/images/middle/`) && isTaken(basename(path)));
+    const file = isSeen ? files.find(path) : undefined;
     return file ? [[path.slice(folder.length + 1).replace(/^fonts\/(.+)\/font$/, 'images/$1'), file]] : [];
   });
 }

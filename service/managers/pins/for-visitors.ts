@@ -4,6 +4,15 @@ import { writeProperty } from '#contract/saved-property.ts';
 import type { VisitedProject } from '../../store/PublicLinks.ts';
 import { readForVisitors } from './read-for-visitors.ts';
 
+const [sidebarStart, sidebarEnd] = ['<sidebar-conceptbuilders', '</sidebar-conceptbuilders>'] as const;
+
+/** The XML of a project as visitors get it: without the personas of its sidebar, which show on no page. */
+export function projectForVisitors(xml: string): string {
+  const [start, end] = [xml.indexOf(sidebarStart), xml.lastIndexOf(sidebarEnd)];
+  if (start < 0) return xml;
+  return xml.slice(0, start) + (end < start ? '' : xml.slice(end + sidebarEnd.length));
+}
+
 /**
  * The text of a page or symbol as visitors get it: with the pinned comments of the team only where the link allows comments, and without
  * what the team says on its cards and tasks, what it has asked of the AI, and anybody's address. What is too much to be read is missing.

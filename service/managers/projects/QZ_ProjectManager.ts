@@ -7,6 +7,7 @@ import { Beside } from '../../base/Beside.ts';
 import { answer, countingGrowth, inProject, inProjectOrPublic, type Manager, signedIn } from '../../base/manager.ts';
 import type { Service } from '../../Service.ts';
 import { FrameKeys } from '../artifacts/FrameKeys.ts';
+import { projectForVisitors } from '../pins/for-visitors.ts';
 import { checkSiteMap, readStoredSiteMap } from '../sharing/site-map.ts';
 import { openPage, readPageForVisitors, readPageToOpen } from './pages.ts';
 import { toSend } from './with-text.ts';
@@ -44,6 +45,7 @@ export default {
           const eid = pageWith(opened, pageId);
           return {
             ...opened,
+            data: projectForVisitors(opened.data),
             frameKey: service.use(FrameKeys).give(project.id, undefined, cookies),
             takesPictures: true,
             ...(eid && { page: await readPageForVisitors(service, project, eid, takesCompressed) }),
