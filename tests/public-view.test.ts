@@ -152,6 +152,27 @@ test('a visitor sees changes come, where they look and as long as the link is th
   expect(told.join()).not.toMatch(new RegExp(`${user.username}|${user.firstName}`));
 });
 
+test('a visitor whose window was on its way when the link got a key is asked for it, and then sees the project', async () => {
+  const app = await shareApplication();
+  const { user, project } = await makeProject(app, [component('QZ_Rectangle2', 'a', 20, 20)]);
+  const projects = (await app.service()).manager<QZ_ProjectManager>('QZ_ProjectManager', user);
+  await projects.updateProjectPublic(user, { id: project.id, share: true }, 'closing');
+  const link = { slug: 'closing', urlview: 'page', key: 'sesame', enableExport: true, enableComments: true, enableDocs: true };
+  const stranger = await openStranger();
+  await stranger.route(
+    /getProjectInfoData/,
+    async (route) => {
+      await projects.savePublicLink(user, project.id, link);
+      await route.continue();
+    },
+    { times: 1 },
+  );
+  await stranger.goto(`${await app.serviceUrl()}view/closing`);
+  await stranger.getByLabel('Key').fill('sesame');
+  await stranger.keyboard.press('Enter');
+  await stranger.locator('#a').waitFor();
+});
+
 test('a visitor with a slow line sees what was saved while the code was on its way', async () => {
   const app = await shareApplication();
   const { user, project } = await makeProject(app, [component('QZ_Rectangle2', 'a', 20, 20)]);

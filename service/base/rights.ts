@@ -70,8 +70,16 @@ export const inProjectOrPublic = <Given, Result>(
     const { service, caller, subject, cookies } = asking;
     const member = caller && service.projects.find(caller.user, subject);
     if (member) return work(caller, member, given);
-    const visited = service.use(PublicLinks).visit(subject, cookies);
-    return visited ? visit(service, visited, given, cookies) : inProject<Given, Result>('Reviewer', work).run(asking, given);
+    const links = service.use(PublicLinks);
+    const visited = links.visit(subject, cookies);
+    if (!visited) return inProject<Given, Result>('Reviewer', work).run(asking, given);
+    const answer = visit(service, visited, given, cookies);
+    if (!(answer instanceof Promise)) return answer;
+    // It shows what was there when its turn came: by then the link may be closed, or have a key.
+    return answer.then((shown) => {
+      links.checkSame(visited, cookies);
+      return shown;
+    });
   },
 });
 

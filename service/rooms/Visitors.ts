@@ -38,6 +38,16 @@ export class Visitors {
     else this.sockets.in(room).disconnectSockets();
   }
 
+  /** The link has changed. Who came before it had its key hears no more; the others see what it shows now with the list of pages. */
+  tellLink(projectId: string): void {
+    const links = this.service.use(PublicLinks);
+    for (const id of [...(this.sockets.adapter.rooms.get(roomOf(projectId)) ?? [])]) {
+      const socket = this.sockets.sockets.get(id);
+      if (!links.visit(projectId, socket?.handshake.headers.cookie)) socket?.disconnect();
+    }
+    this.tellSaved(projectId, { cmd: 'savePage', eid: '' });
+  }
+
   /** Whoever finds none sees what is saved when they load the page again. */
   private hasRoomFor(network: string): boolean {
     if (!network) return true;

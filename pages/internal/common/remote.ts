@@ -112,11 +112,13 @@ async function sendBatch(calls: WaitingCall[]): Promise<void> {
   }
 }
 
+const linkHasChanged = 'This link was removed or changed. Ask who has sent it for a new one.';
+
 /** Visitors have no account that they could sign in with: what let them in is the link. */
-const wordsOf = (refusal: string) =>
-  refusal === pleaseSignInAgain && globalThis.qz_main?.PUBLIC
-    ? 'This link was removed or changed. Ask who has sent it for a new one.'
-    : refusal;
+const wordsOf = (refusal: string) => (refusal === pleaseSignInAgain && globalThis.qz_main?.PUBLIC ? linkHasChanged : refusal);
+
+/** Whether a call was refused because the service does not let this window in any more. */
+export const isShutOut = ({ message }: Error): boolean => message === pleaseSignInAgain || message === linkHasChanged;
 
 function tellStored(place: string, name: string, values: readonly string[]): void {
   if (isAnythingKept() && storesWords(place, name)) wasStored(values.map((now) => ({ now })));

@@ -4,14 +4,16 @@ import { startTooltips } from '#common/widgets/tooltip.ts';
 import type { PublicView } from '#contract/records/SharingRecord.ts';
 import { fetchItem } from '#subjects/designs/announce.ts';
 import { openDesignItem } from '#subjects/designs/open-item.ts';
-import { endStartingMark, readPublicPage } from '#subjects/public-page.ts';
+import { endStartingMark, readPublicPage, returnToDoor } from '#subjects/public-page.ts';
 
 // The public link of a design file or an embed.
 globalThis.qz_main = { PUBLIC: true };
 const { signal } = new AbortController();
 startTooltips(signal);
 keepKeysOfInputMethods(signal);
-fetchItem(readPublicPage<PublicView>()?.id ?? '')
+const item = fetchItem(readPublicPage<PublicView>()?.id ?? '');
+item.catch(returnToDoor);
+item
   .then((project) => {
     document.title = project.title;
     return openDesignItem(project);

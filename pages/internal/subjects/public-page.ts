@@ -1,3 +1,4 @@
+import { isShutOut } from '#common/remote.ts';
 import { shared } from '#common/shell.ts';
 
 /**
@@ -9,6 +10,15 @@ export function readPublicPage<Values>(): Values | undefined {
   if (!text) return undefined;
   shared.service.url = `${location.origin}/`;
   return JSON.parse(text);
+}
+
+/**
+ * Loads the page again where its link was closed, or got a key, while it was on its way: the service then shows that, or asks for the key. It
+ * does so once only.
+ */
+export function returnToDoor(problem: Error): void {
+  const [arrival] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
+  if (isShutOut(problem) && arrival?.type !== 'reload') location.reload();
 }
 
 /** The service has laid the mark over such a page, for a visitor with a slow line. */

@@ -1,9 +1,8 @@
 import { setImmediate as letOthersIn } from 'node:timers/promises';
 import type { OpenPageRecord } from '#contract/records/PageRecord.ts';
 import { Beside } from '../../base/Beside.ts';
-import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
-import { PublicLinks, type VisitedProject } from '../../store/PublicLinks.ts';
+import type { VisitedProject } from '../../store/PublicLinks.ts';
 import { pageForVisitors } from './for-visitors.ts';
 
 /** In characters: a shorter page takes a moment, whatever it holds. */
@@ -36,9 +35,6 @@ export async function showPageToVisitors(
   if (!page) return null;
   const asked = { path: database.path, projectid: id, eid, visit: { enableComments }, takesCompressed };
   const text = await service.use(Beside).run('storedPageForVisitors', asked);
-  // It is the text as it was when its turn came, which may be long after the link was closed.
-  const isSame = service.use(PublicLinks).findById(id)?.enableComments === enableComments;
-  if (!isSame) throw new Refusal('The link to this page has changed. Please load it again.');
   return text && { ...page, ...text };
 }
 

@@ -5,7 +5,9 @@ import type { QZ_RevisionManager } from '#contract/managers/QZ_RevisionManager.t
 import type { QZ_WorkflowItemManager, QZ_WorkflowManager } from '#contract/managers/QZ_WorkflowManager.ts';
 import { largestPage } from '#contract/records/PageRecord.ts';
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
+import { inProjectOrPublic } from '../../base/rights.ts';
 import { startTestService } from '../../startTestService.ts';
+import type { UserRow } from '../../store/Accounts.ts';
 import { PublicLinks, type VisitedProject } from '../../store/PublicLinks.ts';
 import { showPageToVisitors } from '../pins/show-to-visitors.ts';
 import { readInTurn } from './pages.ts';
@@ -196,17 +198,30 @@ test('visitors get a long page without the comments of the team, compressed for 
   expect((await visitor.getProjectInfoData('', id, 'a', true)).page?.compressedData).toBeTruthy();
 });
 
-test('a long page that is deleted, or whose link is closed, before its turn comes reaches no visitor', async () => {
+test('a long page that is deleted before its turn comes reaches no visitor, nor anything whose link has changed by then', async () => {
   const id = await newProject();
   const { inside } = service;
   const links = inside.use(PublicLinks);
   links.publish('projects', id, true, null);
   const visited = links.findById(id) as VisitedProject;
-  for (const eid of ['a', 'b']) await projects.savePage(ada, { eid, name: eid, projectid: id, data: 'e'.repeat(2 ** 21) });
+  await projects.savePage(ada, { eid: 'a', name: 'a', projectid: id, data: 'e'.repeat(2 ** 21) });
   const deleted = showPageToVisitors(inside, visited, 'a', true);
   inside.pages.delete(visited, 'a', ada.username);
   expect(await deleted).toBeNull();
-  const closed = showPageToVisitors(inside, visited, 'b', true);
-  links.publish('projects', id, false, null);
-  await expect(closed).rejects.toThrow('The link to this page has changed.');
+
+  const visitMeanwhile = (change: () => void) => {
+    const visit = inProjectOrPublic(
+      () => '',
+      async () => change(),
+    );
+    return visit.run({ service: inside, caller: undefined, subject: id }, {});
+  };
+  const by = inside.accounts.find(ada.username) as UserRow;
+  const link = { slug: id, urlview: 'page', key: '', enableExport: true, enableComments: true, enableDocs: true };
+  const save = (settings: object) => () => void links.save(id, { ...link, ...settings }, by);
+  await visitMeanwhile(save({}));
+  await expect(visitMeanwhile(save({ enableComments: false }))).rejects.toThrow('The link to this page has changed.');
+  await expect(visitMeanwhile(save({ key: 'sesame' }))).rejects.toThrow('Please sign in again.');
+  links.save(id, link, by);
+  await expect(visitMeanwhile(() => links.publish('projects', id, false, null))).rejects.toThrow('Please sign in again.');
 });

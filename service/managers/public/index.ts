@@ -30,8 +30,7 @@ export default {
       }),
       savePublicLink: inProject('Admin', ({ service, user }, { id }, { link }) => {
         const answer = service.use(PublicLinks).save(id, link, user);
-        // What the link shows comes with the list of pages.
-        service.rooms.visitors.tellSaved(id, { cmd: 'savePage', eid: '' });
+        service.rooms.visitors.tellLink(id);
         return answer;
       }),
       share2: inProject(

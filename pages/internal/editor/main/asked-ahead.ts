@@ -4,7 +4,7 @@ import { isInApplication, shell, userAtStart } from '#common/shell.ts';
 import type { OpenProjectRecord } from '#contract/records/ProjectRecord.ts';
 import type { PublicView } from '#contract/records/SharingRecord.ts';
 import { checkWindowKey } from '#subjects/account/window-key.ts';
-import { readPublicPage } from '#subjects/public-page.ts';
+import { readPublicPage, returnToDoor } from '#subjects/public-page.ts';
 import { lastPageOf } from '../canvas/project/last-page.ts';
 import { addressPart } from '../canvas/view/address.ts';
 import { type Drafts, openDrafts } from '../store/Drafts.ts';
@@ -38,7 +38,7 @@ function visit(): { readonly view: PublicView; readonly project: Promise<OpenPro
   if (!view) return undefined;
   const page = addressPart('page') ?? new URLSearchParams(location.search).get('pageid') ?? '';
   const project = QZ_ProjectManager.getProjectInfoData(view.company, view.id, page, true);
-  project.catch(() => {});
+  project.catch(returnToDoor);
   return { view, project };
 }
 
