@@ -58,16 +58,18 @@ test('a text with a NUL is stored whole, and never taken for the part before it'
   rmSync(folder, { recursive: true });
 });
 
-test('the database can be closed while it is being copied', async () => {
+test('the database can be closed while it is being copied, and while another copy is about to begin', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'quazel-database-'));
   const database = new Database(join(folder, 'service.db'), { tables: [{ notes: 'CREATE TABLE notes (text TEXT)' }], report: () => {} });
   database.transaction(() => {
     for (let count = 0; count < 4000; count++) database.run('INSERT INTO notes VALUES (?)', 'x'.repeat(10_000));
   });
-  const copying = database.copyTo(join(folder, 'copy.db'));
-  const refused = expect(copying).rejects.toThrow('abort');
-  await database.endCopies();
+  const isBrokenOff = (name: string) => expect(database.copyTo(join(folder, name))).rejects.toMatchObject({ name: 'AbortError' });
+  const first = isBrokenOff('first.db');
+  const ending = database.endCopies();
+  const second = isBrokenOff('second.db');
+  await ending;
   database.close();
-  await refused;
+  await Promise.all([first, second]);
   rmSync(folder, { recursive: true });
 });

@@ -135,7 +135,7 @@ export class Database {
     copy.close();
   }
 
-  /** Breaks off the copies that are being made. The database can be closed only after that. */
+  /** Breaks off the copies that are being made, and lets no other begin. The database can be closed only after that. */
   async endCopies(): Promise<void> {
     this.#copying.abort();
     await Promise.allSettled(this.#underWay);

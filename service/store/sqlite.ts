@@ -13,11 +13,19 @@ export const openSqlite = (path: string, options?: DatabaseSyncOptions): Sqlite 
  * Others go on meanwhile. What another process writes has the copy begin anew, unless it is made in one step. Whoever closes the database
  * ends the copy before, and waits for that: otherwise the process crashes or hangs.
  */
-export const copySqlite = (sqlite: Sqlite, path: string, isOneStep = false, lifetime?: AbortSignal): Promise<number> =>
-  backup(sqlite as unknown as InstanceType<typeof DatabaseSync>, path, {
-    ...(isOneStep && { rate: 2 ** 31 - 1 }),
-    progress: () => lifetime?.throwIfAborted(),
-  });
+export async function copySqlite(sqlite: Sqlite, path: string, isOneStep = false, lifetime?: AbortSignal): Promise<void> {
+  lifetime?.throwIfAborted();
+  try {
+    await backup(sqlite as unknown as InstanceType<typeof DatabaseSync>, path, {
+      ...(isOneStep && { rate: 2 ** 31 - 1 }),
+      progress: () => lifetime?.throwIfAborted(),
+    });
+  } catch (error) {
+    // What is thrown inside comes out as a plain error.
+    lifetime?.throwIfAborted();
+    throw error;
+  }
+}
 
 /** SQLite's own name of what went wrong, as "SQLITE_FULL"; undefined for all other errors. */
 export const codeOf = (error: unknown): string | undefined => (error as { sqliteCodeName?: string } | null)?.sqliteCodeName;
