@@ -199,6 +199,8 @@ function connect(path: string): Sqlite {
   const sqlite = openSqlite(path);
   try {
     sqlite.pragma('journal_mode = WAL');
+    // One large change, such as an import, would leave a log of its size.
+    sqlite.pragma(`journal_size_limit = ${2 ** 24}`);
     // Code that confirms something to a user waits for `persist`.
     sqlite.pragma('synchronous = NORMAL');
     sqlite.pragma('foreign_keys = ON');

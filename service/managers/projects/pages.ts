@@ -81,10 +81,11 @@ async function savePackedPage(caller: Caller, before: ProjectRecord, page: NewPa
   const { service, user } = caller;
   const [beside, votes] = [service.use(Beside), service.use(VoteGuard)];
   const { size, ballots, isBroken } = await beside.run('readPackedPage', sent);
-  const mends = await votes.mendsFor({ project: before, pageid: page.eid, username: user.username }, ballots);
+  const place = { project: before, pageid: page.eid, username: user.username };
+  const mends = await votes.mendsFor(place, ballots);
   const isWhole = mends.length === 0 && !isBroken;
   const compressedData = isWhole ? sent : await beside.run('mendPackedPage', { text: sent, mends });
-  if (isWhole) votes.remember(compressedData, ballots);
+  if (isWhole) votes.remember(place, compressedData, ballots);
   return store(caller, before, page, size, { compressedData, size });
 }
 
@@ -161,7 +162,7 @@ export function readPageToOpen(
   if (revision === undefined) return null;
   // Somebody may vote on it soon, and that is checked at once. A text that cannot be read is refused then.
   const votes = service.use(VoteGuard);
-  if (page && !revision) votes.readAhead(page).catch(() => {});
+  if (page && !revision) votes.readAhead({ project, pageid: eid }, page).catch(() => {});
   const unsaved = service.edits.unsaved(project.id, eid);
   if (!page && !revision && unsaved.edits.length === 0) return null;
   const [writer] = unsaved.edits.at(-1)?.writer.split(/\/(?=[^/]*$)/) ?? [pages.writerOf(project, eid)];

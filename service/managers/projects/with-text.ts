@@ -55,13 +55,13 @@ async function expand(compressedData: string, longest?: number): Promise<string 
   }
 }
 
-/** A text to keep: a page becomes a twentieth of itself. */
-export const packedToKeep = (text: string): Promise<Required<Sent>> => packed(text, longToKeep);
+/** A text to keep: a page becomes a fortieth of itself. Packed as for sending, it would take half as much room again, or twice as much. */
+export const packedToKeep = (text: string): Promise<Required<Sent>> => packed(text, longToKeep, 6);
 
 /** A long text as `compressedData`, which is a small part of it, and any other as `data`. */
-async function packed(text: string, least = long): Promise<Required<Sent>> {
+async function packed(text: string, least = long, level = 1): Promise<Required<Sent>> {
   if (text.length < least) return { data: text, compressedData: '' };
-  return { data: '', compressedData: (await pack(text, { level: 1 })).toString('base64') };
+  return { data: '', compressedData: (await pack(text, { level })).toString('base64') };
 }
 
 /** On its way as JSON it would take all memory of a server, which is there for others, too. */

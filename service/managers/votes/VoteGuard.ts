@@ -29,6 +29,8 @@ const guarded = new Set([...ownersOwn, ...Object.values(tallyRules).flatMap(({ n
 
 /** What is remembered: pages, and characters of their texts. */
 const [mostPages, mostRemembered] = [8, 2 ** 26];
+/** Of one page: what is saved now, and what was before. */
+const mostOfPage = 2;
 
 /** How many widgets of a page are checked before others have their turn. */
 const atOnce = 200;
@@ -39,6 +41,8 @@ interface Place {
   readonly pageid: string;
   readonly username: string;
 }
+
+type PagePlace = Pick<Place, 'project' | 'pageid'>;
 
 /** What the service remembers of a widget, also while it is deleted. */
 interface History {
@@ -54,6 +58,13 @@ interface BallotRow {
   readonly votes: string;
 }
 
+/** The votes in a text of a page. They are parts of it, and hold it in memory. */
+interface Reading {
+  readonly page: string;
+  readonly text: string;
+  readonly ballots: readonly Ballot[];
+}
+
 /** What a page holds before a change of it: read once, and only if it is needed. */
 type Standing = () => ReadonlyMap<string, Ballot>;
 
@@ -65,8 +76,8 @@ type StoredText = Pick<PageRecord, 'data' | 'compressedData'>;
 
 /** Holds polls and other votes to their rules, whatever a window sends. One that is new to a page is a copy, and is taken as it comes. */
 export class VoteGuard {
-  /** The votes that were read last, by the text of their page. */
-  private readonly lastRead = new Map<string, readonly Ballot[]>();
+  /** What was read last, by its text. */
+  private readonly lastRead = new Map<string, Reading>();
   private readonly underWay = new Map<string, Promise<{ readonly ballots: readonly Ballot[] }>>();
 
   constructor(private readonly service: Service) {}
@@ -116,7 +127,7 @@ export class VoteGuard {
   /** The text of a page without votes that nobody gave. To refuse it would cost the rest of its work. */
   async withoutForged(place: Place, xml: string): Promise<string> {
     let [text, done] = ['', 0];
-    for (const [start, end, element] of await this.mendsFor(place, await this.readAhead({ data: xml }))) {
+    for (const [start, end, element] of await this.mendsFor(place, await this.readAhead(place, { data: xml }))) {
       text += xml.slice(done, start) + element;
       done = end;
     }
@@ -137,7 +148,7 @@ export class VoteGuard {
       let rows = this.rowsOf(place, some);
       if (!isStoredRead && rows.length < some.length) {
         isStoredRead = true;
-        await this.readAhead(this.storedText(place));
+        await this.readAhead(place, this.storedText(place));
         rows = this.rowsOf(place, some);
       }
       mends.push(...this.service.database.transaction(() => this.mendsOf(place, some, rows, standing)));
@@ -171,7 +182,7 @@ export class VoteGuard {
     const { project, pageid } = place;
     let found: ReadonlyMap<string, Ballot> | undefined;
     return () => {
-      found ??= ballotsAfter(this.read(this.storedText(place)), this.service.edits.unsaved(project.id, pageid).edits);
+      found ??= ballotsAfter(this.read(place, this.storedText(place)), this.service.edits.unsaved(project.id, pageid).edits);
       return found;
     };
   }
@@ -181,11 +192,11 @@ export class VoteGuard {
   }
 
   /** A large page takes a while, in which others are served. */
-  async readAhead({ data, compressedData }: StoredText): Promise<readonly Ballot[]> {
-    const known = this.lastRead.get(compressedData ?? data);
-    if (compressedData) return this.remember(compressedData, known ?? (await this.readPacked(compressedData)));
+  async readAhead(place: PagePlace, { data, compressedData }: StoredText): Promise<readonly Ballot[]> {
+    const known = this.lastRead.get(compressedData ?? data)?.ballots;
+    if (compressedData) return this.remember(place, compressedData, known ?? (await this.readPacked(compressedData)));
     const ballots = known ?? (await readBallotsInPieces(data));
-    return ballots.length > 0 ? this.remember(data, ballots) : ballots;
+    return ballots.length > 0 ? this.remember(place, data, ballots) : ballots;
   }
 
   /** Whoever asks meanwhile waits for the same answer. */
@@ -196,19 +207,23 @@ export class VoteGuard {
   }
 
   /** A page that people vote on is read once, and not for each vote. */
-  private read({ data, compressedData }: StoredText): readonly Ballot[] {
-    const known = this.lastRead.get(compressedData ?? data);
+  private read(place: PagePlace, { data, compressedData }: StoredText): readonly Ballot[] {
+    const known = this.lastRead.get(compressedData ?? data)?.ballots;
     if (compressedData && !known) {
-      this.readAhead({ data, compressedData }).catch(() => {});
+      this.readAhead(place, { data, compressedData }).catch(() => {});
       throw new Later('This page is so long that its votes are still being read. Your changes are kept in this window until then.');
     }
-    return known || mayHoldBallots(data) ? this.remember(compressedData ?? data, known ?? readBallots(data)) : [];
+    return known || mayHoldBallots(data) ? this.remember(place, compressedData ?? data, known ?? readBallots(data)) : [];
   }
 
   /** What was read of a text, which is packed where it is very long. */
-  remember(xml: string, ballots: readonly Ballot[]): readonly Ballot[] {
-    this.lastRead.delete(xml);
-    this.lastRead.set(xml, ballots);
+  remember({ project, pageid }: PagePlace, text: string, ballots: readonly Ballot[]): readonly Ballot[] {
+    const reading = this.lastRead.get(text) ?? { page: `${project.id} ${pageid}`, text, ballots };
+    this.lastRead.delete(text);
+    // The same text may have come again: a second copy of it would stay beside the one that the ballots hold.
+    this.lastRead.set(reading.text, reading);
+    const ofPage = [...this.lastRead.values()].filter(({ page }) => page === reading.page);
+    for (const earlier of ofPage.slice(0, -mostOfPage)) this.lastRead.delete(earlier.text);
     let length = [...this.lastRead.keys()].reduce((sum, text) => sum + text.length, 0);
     for (const text of this.lastRead.keys()) {
       if (this.lastRead.size === 1 || (this.lastRead.size <= mostPages && length <= mostRemembered)) break;

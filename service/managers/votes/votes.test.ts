@@ -1,3 +1,5 @@
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
 import { io } from 'socket.io-client';
 import { afterAll, expect, onTestFinished, test } from 'vitest';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
@@ -122,4 +124,18 @@ test('a vote is passed on with its true whole text, and a saved page loses the v
   const all = many('{"1":["r@x.org","o@x.org","e@x.org"]}');
   await save(owner, all);
   expect((await read())?.data === all).toBe(true);
+});
+
+test('however often a long page with a vote is saved, no more than two of its texts stay in memory', async () => {
+  setFlagsFromString('--expose-gc');
+  const collect: () => void = runInNewContext('gc');
+  const { save } = await board(poll());
+  const length = 4_000_000;
+  const heapAfter = async (saves: number) => {
+    for (let count = 0; count < saves; count++) await save(owner, `${poll()}<!--${crypto.randomUUID()}${'x'.repeat(length)}-->`);
+    collect();
+    return process.memoryUsage().heapUsed;
+  };
+  const before = await heapAfter(2);
+  expect((await heapAfter(6)) - before).toBeLessThan(length);
 });
