@@ -6,6 +6,7 @@ import { openDialog } from '#common/widgets/dialog.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { loadPage } from '../../model/saved/load-page.ts';
+import { keepRead } from '../../model/saved/written-page.ts';
 import type { PageDraft } from '../../store/Drafts.ts';
 import type { EditorController } from '../EditorController.ts';
 
@@ -39,6 +40,7 @@ export async function addVersion(editor: EditorController, text: string, name: s
 export async function readVersion(text: string, eid: string): Promise<QZ_Page> {
   const page = Object.assign(new QZ_Page(), { eid });
   await loadPage(page, text);
+  keepRead(page, text);
   return page;
 }
 
