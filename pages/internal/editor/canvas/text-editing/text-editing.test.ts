@@ -226,6 +226,27 @@ test.each([
   expect(lines()).toBe(2);
 });
 
+test('a text that runs from the right begins there, and stands at the left only by choice', async () => {
+  await press('{Escape}');
+  Object.assign(text, { width: 300, text: '<b>مرحبا</b>' });
+  const begins = () => {
+    text.renderNow();
+    const [words, box] = [text.element.querySelector('b') as Element, text.element].map((each) => each.getBoundingClientRect()) as [
+      DOMRect,
+      DOMRect,
+    ];
+    return words.left - box.left > box.right - words.right ? 'right' : 'left';
+  };
+  expect([text.textAlign, begins()]).toEqual(['left', 'right']);
+  const align = page.getByRole('group', { name: 'Align', exact: true });
+  await align.getByRole('button', { name: 'Left' }).click();
+  expect([text.textAlign, begins()]).toEqual(['end', 'left']);
+  await align.getByRole('button', { name: 'Right' }).click();
+  expect([text.textAlign, begins()]).toEqual(['right', 'right']);
+  Object.assign(text, { text: '<b>Hello</b>', textAlign: 'left' });
+  expect(begins()).toBe('left');
+});
+
 test('the width in the panel follows a text while it grows, before its box does', async () => {
   await press('{Escape}');
   text.hugWords();

@@ -1,6 +1,8 @@
 import { html, type TemplateResult } from 'lit';
 import { type FontWeight, fetchWeights, fontFamilyOf, weightsOf } from '#common/fonts/local-fonts.ts';
 import { type IconName, icon } from '#common/icons.ts';
+import { runsFromRight } from '#common/utils/from-right.ts';
+import { plainWords } from '#common/utils/plain-words.ts';
 import { type ChoiceOptions, choice, colorBox, dropDown, numberBox, type Property, toggleButton } from '#common/widgets/controls.ts';
 import type { Font, Spacing, Text } from '../base/properties.ts';
 import { SettingsPart } from '../base/SettingsPart.ts';
@@ -26,7 +28,7 @@ export class QZ_FontSettings2 extends SettingsPart<Font & Partial<Pick<Text, 'te
         ${this.toggle('Italic', this.property('fontStyle'), 'italic', 'normal', 'italic')}
         ${this.toggle('Underline', this.property('textDecoration'), 'underline', 'none', 'underline')}
       </div>`,
-      this.has('textAlign') && choice('Align', this.property('textAlign'), aligns),
+      this.has('textAlign') && choice('Align', this.alignment, aligns),
       this.has('lineHeight') && numberBox('Line height', this.property('lineHeight'), { icon: 'line-height', step: 0.1 }),
       this.has('charSpace') && numberBox('Letter spacing', this.property('charSpace'), { icon: 'letter-spacing', min: -99 }),
       this.has('padding') && numberBox('Padding', this.property('padding'), { icon: 'box-padding' }),
@@ -64,6 +66,14 @@ export class QZ_FontSettings2 extends SettingsPart<Font & Partial<Pick<Text, 'te
     return html`<button class="qz-field is-wide" id="qzFontFamily_${this.eid}" aria-label="Font family: ${family}" aria-haspopup="dialog" @click=${open}>
       <span class="qz-grow qz-clip">${family}</span>${icon('chevron-right')}
     </button>`;
+  }
+
+  /** A text that runs from the right stands there until somebody chooses. */
+  private get alignment(): Property<keyof typeof aligns> {
+    const { value, write } = this.property('textAlign');
+    const isFromRight = this.components.some((component) => runsFromRight(plainWords(String(Reflect.get(component, 'text') ?? ''))));
+    const shown = value === 'end' ? 'left' : value === 'left' && isFromRight ? 'right' : value;
+    return { value: shown, write: (chosen) => write(chosen === 'left' && isFromRight ? 'end' : chosen) };
   }
 
   /** The selected components that have a font. */

@@ -1,4 +1,5 @@
 import { type FontChoice, fontFamilyOf, isKnownFont } from '#common/fonts/local-fonts.ts';
+import { runsFromRight } from '#common/utils/from-right.ts';
 
 const styleNames = ['Thin', 'Extra Light', 'Light', 'Regular', 'Medium', 'Semi Bold', 'Bold', 'Extra Bold', 'Black'];
 
@@ -62,7 +63,9 @@ export function resolveFontFamily(fontTypeID: unknown, component: FontChoice = {
   return families.find((family) => keyOf(family) === keyOf(name)) ?? name;
 }
 
-export const textAlignToFigma = (textAlign: unknown): string => alignments[String(textAlign).toLowerCase()] ?? 'LEFT';
+/** `words` that run from the right begin there where nobody has chosen. */
+export const textAlignToFigma = (textAlign: unknown, words = ''): string =>
+  alignments[String(textAlign).toLowerCase()] ?? (textAlign === 'left' && runsFromRight(words) ? 'RIGHT' : 'LEFT');
 
 export function textDecorationToFigma(textDecoration: unknown): string {
   const text = String(textDecoration);
