@@ -20,7 +20,7 @@ export interface PackedText {
 const textSize = 'coalesce(size, octet_length(data))';
 
 /** As much of a name as is stored: a search of each member goes through the names of all their pages. */
-const storedName = (name: string) => name.slice(0, 2000);
+const storedName = (name: string) => name.slice(0, 2000).replace(/[\uD800-\uDBFF]$/, '');
 
 /** The saved pages of projects that `Caller.project` has allowed. */
 export class Pages {
