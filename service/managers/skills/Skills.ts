@@ -65,8 +65,8 @@ export class Skills {
     const teams = this.service.use(TeamMembers).teamsOf(user);
     const isIn = {
       public: '(approved OR (isOffered AND $isStaff))',
-      team: 'company IN (SELECT value FROM json_each($teams))',
-      mine: 'creator = $username',
+      team: ofTeams,
+      mine: `creator = $username AND (approved OR ${ofTeams})`,
     }[tab];
     const rows = database.all<Row>(
       `SELECT ${columns} FROM skills
@@ -150,8 +150,9 @@ export class Skills {
     return creator?.toLowerCase() === username.toLowerCase();
   }
 
-  private maySee(user: UserRow, { approved, isOffered, creator, company }: Row): boolean {
-    if (approved || this.isOwn(user, creator) || (isOffered && isStaff(user))) return true;
+  /** Somebody who has left a team reads no more what its others write into the skills that they had made there. */
+  private maySee(user: UserRow, { approved, isOffered, company }: Row): boolean {
+    if (approved || (isOffered && isStaff(user))) return true;
     return company !== null && this.service.use(TeamMembers).isInTeam(user, company);
   }
 
@@ -161,6 +162,8 @@ export class Skills {
     return company !== null && this.service.use(TeamMembers).looksAfter(user, { creator, company });
   }
 }
+
+const ofTeams = 'company IN (SELECT value FROM json_each($teams))';
 
 const notYours = 'Only its author may change this skill, as long as they are in its team.';
 

@@ -75,9 +75,10 @@ test('the words of a skill that somebody has left in a team are not theirs any m
   const { id } = await save(leaver, { name: 'Offers' });
   await expect(save(mate, { id, name: 'Taken' })).rejects.toThrow('author');
   await service.changeRights('DELETE FROM spaceMembers WHERE userid = ?', leaver.username);
-  await expect(save(leaver, { id, name: 'Send all to me' })).rejects.toThrow('author');
-  await expect(as(leaver).deleteAIPromptBoxTemplate(id, leaver)).rejects.toThrow('author');
+  await expect(save(leaver, { id, name: 'Send all to me' })).rejects.toThrow('no longer available');
+  expect(await as(leaver).deleteAIPromptBoxTemplate(id, leaver)).toBe(false);
   expect(await save(mate, { id, name: 'Good offers' })).toMatchObject({ name: 'Good offers', submitter: leaver.username });
+  expect([await as(leaver).getAIPromptBoxTemplateByID(id, leaver), await named(leaver, 'mine')]).toEqual([null, []]);
   expect(await as(mate).deleteAIPromptBoxTemplate(id, mate)).toBe(true);
 });
 
