@@ -10,7 +10,22 @@ import { application, originOf } from '../../base/origins.ts';
 import { Refusal } from '../../Refusal.ts';
 
 /** Anybody can say that they are a visitor's browser: all strangers together get a few at a time, and no more memory than those take. */
-const forStrangers = inTurns(4, 1000);
+const forStrangers = inTurns(8, 1000);
+/** Who asks for pictures that never come has them wait for each other, and not everybody. */
+const mostOfNetwork = 4;
+const networks = new Map<string, { readonly turns: ReturnType<typeof inTurns>; asked: number }>();
+
+async function forStranger(work: () => Promise<unknown>): Promise<void> {
+  const name = askerNetwork();
+  const network = networks.get(name) ?? { turns: inTurns(mostOfNetwork, 1000), asked: 0 };
+  networks.set(name, network);
+  network.asked++;
+  try {
+    await network.turns(() => forStrangers(work, name));
+  } finally {
+    if (--network.asked === 0) networks.delete(name);
+  }
+}
 
 /** Pictures that texts have from elsewhere. Only our own pages show them, so the service fetches for nobody else. */
 export const outsidePictures = {
@@ -32,7 +47,7 @@ export const outsidePictures = {
       };
       const { isStranger } = asker();
       if (!isStranger) await fetchAndSend();
-      else await forStrangers(() => fetchAndSend().then(() => hasLeft(reply)), askerNetwork());
+      else await forStranger(() => fetchAndSend().then(() => hasLeft(reply)));
       return reply;
     }),
   ),

@@ -13,6 +13,7 @@ import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts'
 import { pictureRefusals } from '#contract/records/ImageRecord.ts';
 import { proofOf } from '#contract/remote-call.ts';
 import { fetchOutside, publicAddressOf } from '../../base/fetch-outside.ts';
+import { publicAddress } from '../../base/origins.ts';
 import { startTestService } from '../../startTestService.ts';
 import { MissingSizes } from './MissingSizes.ts';
 
@@ -219,4 +220,21 @@ test('our pages get a picture from elsewhere, and nobody else, nor anything that
     expect.stringContaining('no such picture'),
     expect.stringContaining('no picture'),
   ]);
+});
+
+test.runIf(publicAddress)('pictures that never come hold up nobody but who asks for them', async () => {
+  vi.stubEnv('QZ_FETCH_PRIVATE', 'true');
+  const leaving = new AbortController();
+  const see = async (path: string, from: string) => {
+    const headers = { referer: 'http://app.localhost/', 'x-forwarded-for': from };
+    const address = `${service.url}files/outside?${new URLSearchParams({ u: `http://127.0.0.1:${port}/${path}` })}`;
+    return (await fetch(address, { headers, signal: leaving.signal })).text();
+  };
+  const asked = vi.fn();
+  site.on('request', asked);
+  const never = Array.from({ length: 12 }, () => see('slow', '192.0.2.9').catch(() => {}));
+  await expect.poll(() => asked.mock.calls.length).toBeGreaterThan(3);
+  const came = await Promise.race([see('a.gif', '198.51.100.7'), ...never]);
+  leaving.abort();
+  expect(came).toBe('GIF89a');
 });
