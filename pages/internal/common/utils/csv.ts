@@ -12,9 +12,12 @@ export function writeCSV<Row>(columns: CSVColumns<Row>, rows: readonly Row[]): s
 /** A number or a phone number begins like a formula, and has nothing to run. */
 const plainNumber = /^[+-]?[\d\s.,()%]+(e[+-]?\d+)?$/i;
 
+/** A text that no other spreadsheet runs as a formula, though it begins like one there. */
+export const asWords = (text: string): string => (/^(\s*[=+\-@]|[\t\r])/.test(text) && !plainNumber.test(text) ? `'${text}` : text);
+
 /** Writes a text as one field of a CSV file, and never as one that a spreadsheet would run as a formula. */
 export function escapeCSV(text: string): string {
-  const harmless = /^(\s*[=+\-@]|[\t\r])/.test(text) && !plainNumber.test(text) ? `'${text}` : text;
+  const harmless = asWords(text);
   return /[",;\r\n]/.test(harmless) ? `"${harmless.replaceAll('"', '""')}"` : harmless;
 }
 

@@ -46,6 +46,9 @@ test('a CSV text begins at A1 and has the texts of formulas, or what they come t
   expect(buildCSV(data, formulas)).toBe('0," ""q""\n"\n"=A1+""x,y""",\n');
   expect(buildCSV(data, formulas, () => '7')).toBe('0," ""q""\n"\n7,\n');
   expect(buildCSV({}, {})).toBe('');
+  // Here these are words; another spreadsheet would run them.
+  const words = { A1: '@SUM(1+1)', B1: "+cmd|' /C calc'!A0", C1: '-5', D1: 3 };
+  expect(buildCSV(words, { D1: '=A1' }, () => '=A1')).toBe("'@SUM(1+1),'+cmd|' /C calc'!A0,-5,'=A1\n");
 });
 
 test('a workbook comes back as it went; formulas that it stores once for many cells stand in each, and a phone number is no date', async () => {
