@@ -65,7 +65,7 @@ export interface Worksheet {
 
 export const [firstRows, firstColumns] = [10, 8];
 /** Beyond these a sheet would bring a window to a stop. */
-const mostCells = 1_000_000;
+export const mostCells = 1_000_000;
 export const mostLines: Readonly<Record<SheetAxis, number>> = { rows: 50_000, cols: 702 };
 
 /** A text that cannot be read holds an empty sheet. */

@@ -6,6 +6,9 @@ export const documentTypes = '.pdf,.docx,.txt,.md,.markdown,.csv,.tsv,.json,.vtt
 /** How long a PDF may take, in milliseconds. */
 const patience = 60_000;
 
+/** The most that the text of a document may take when it is unpacked, in bytes. */
+const longest = 200e6;
+
 /** The words of a document. The user is told why there are none, and the work ends with an `AbortError`. */
 export async function readDocument(file: File): Promise<string> {
   const isPdf = /\.pdf$/i.test(file.name) || file.type === 'application/pdf';
@@ -51,7 +54,8 @@ async function readText(file: File): Promise<string> {
 
 async function readWord(file: File): Promise<string> {
   const { unzipSync, strFromU8 } = await import('fflate');
-  const parts = unzipSync(new Uint8Array(await file.arrayBuffer()), { filter: ({ name }) => name === 'word/document.xml' });
+  const isText = ({ name, originalSize }: { name: string; originalSize: number }) => name === 'word/document.xml' && originalSize < longest;
+  const parts = unzipSync(new Uint8Array(await file.arrayBuffer()), { filter: isText });
   const xml = new DOMParser().parseFromString(strFromU8(parts['word/document.xml'] ?? new Uint8Array()), 'application/xml');
   const wordsOf = (paragraph: Element) => Array.from(paragraph.getElementsByTagName('w:t'), ({ textContent }) => textContent).join('');
   return Array.from(xml.getElementsByTagName('w:p'), wordsOf).join('\n');

@@ -5,12 +5,13 @@ import { expect, test } from 'vitest';
 import { commands } from 'vitest/browser';
 import { type CellPlace, getCellId, parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import { displayValue } from '#contract/powerups/spreadsheet/formats.ts';
-import { readSheet, spreadsheetChanges, type Worksheet } from '#contract/powerups/spreadsheet.ts';
+import { mostCells, mostLines, readSheet, spreadsheetChanges, type Worksheet } from '#contract/powerups/spreadsheet.ts';
 import { parseSheetText, rowsToSpreadsheetData } from '../delimited.ts';
 import { Calculation } from '../formulas/Calculation.ts';
 import { sheetValueText } from '../formulas/values.ts';
 import { bringShares } from './bring-shares.ts';
 import { buildCSV } from './csv.ts';
+import { readOpenDocument } from './open-document.ts';
 import { readWorkbook } from './read-workbook.ts';
 import budgetDocument from './samples/budget.ods?url';
 import budget from './samples/budget.xlsx?url';
@@ -126,6 +127,15 @@ test('equal rows that LibreOffice writes once are all there, and the empty ones 
     <t:table-row t:number-rows-repeated="1047075"><t:table-cell t:number-columns-repeated="16384"/></t:table-row></t:table></content>`;
   const { sheets } = await readWorkbook(new Blob([zipSync({ 'content.xml': strToU8(content) }) as BlobPart]));
   expect(sheets[0]).toMatchObject({ rows: 1501, data: { B1500: '0', A1501: '=COUNT(A1:B1500)' } });
+});
+
+test('a file of a few letters that repeats a cell without end brings no more cells than a sheet has', () => {
+  const cell = '<t:table-cell t:number-columns-repeated="16384" o:value-type="float" o:value="0" t:formula="of:=COUNT([.A1:.B9])"/>';
+  const content = `<content xmlns:o="urn:o" xmlns:t="urn:t"><t:table t:name="Zeros"><t:table-row t:number-rows-repeated="1048576">${cell}</t:table-row></t:table></content>`;
+  const read = (name: string) =>
+    new DOMParser().parseFromString(name === 'content.xml' ? content : '<none/>', 'application/xml').documentElement;
+  const { values, formulas } = readOpenDocument(read)[0]?.cells() ?? {};
+  expect([Object.keys(values ?? {}).length, formulas?.size]).toEqual([mostCells, mostLines.rows]);
 });
 
 test.each([

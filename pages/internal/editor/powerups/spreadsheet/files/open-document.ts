@@ -1,11 +1,11 @@
-import { type CellPlace, getCellId } from '#contract/powerups/spreadsheet/cells.ts';
+import { getCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import { currencies } from '#contract/powerups/spreadsheet/formats.ts';
-import { mostLines } from '#contract/powerups/spreadsheet.ts';
+import { mostCells, mostLines } from '#contract/powerups/spreadsheet.ts';
 import { adaptFormula, type Surroundings } from './adapt-formula.ts';
 import type { BookSheet } from './bring-sheet.ts';
 import { DocumentStyles } from './document-styles.ts';
 import { all, type FileSheet, momentOf, type ReadPart } from './parts.ts';
-import type { Format } from './read-looks.ts';
+import type { Format, Look } from './read-looks.ts';
 
 /** The sheets of an .ods file. */
 export function readOpenDocument(read: ReadPart): FileSheet[] {
@@ -32,6 +32,7 @@ const attributeOf = (element: Element, name: string): string =>
 function readCells(table: Element, styles: DocumentStyles, surroundings: Surroundings): BookSheet {
   const hidden = { rows: new Set<number>(), cols: new Set<number>() };
   const sheet: BookSheet = { values: {}, looks: {}, formulas: new Map(), hidden };
+  const { values, looks, formulas } = sheet;
   const columnStyles: string[] = [];
   for (const column of all(table, 'table-column')) {
     for (let left = countOf(column, 'number-columns-repeated'); left > 0 && columnStyles.length < mostLines.cols; left--) {
@@ -39,19 +40,29 @@ function readCells(table: Element, styles: DocumentStyles, surroundings: Surroun
       columnStyles.push(attributeOf(column, 'default-cell-style-name'));
     }
   }
-  let row = 0;
+  let [row, left] = [0, mostCells];
   for (const line of all(table, 'table-row')) {
-    const cells = [...line.children].filter(({ localName }) => /^(?:covered-)?table-cell$/.test(localName));
-    const isFilled = cells.some((cell) => attributeOf(cell, 'value-type'));
+    const cells = [...line.children]
+      .filter(({ localName }) => /^(?:covered-)?table-cell$/.test(localName))
+      .map((cell) => ({ count: countOf(cell, 'number-columns-repeated'), readIn: readOnce(cell, styles, surroundings) }));
+    const isFilled = [...line.children].some((cell) => attributeOf(cell, 'value-type'));
     const end = Math.min(mostLines.rows, row + countOf(line, 'number-rows-repeated'));
     // Programs repeat an empty row down to the last one that there could be. What is filled in it is at most a title's.
     for (const first = row; row < end; row++) {
       if (isHidden(line)) hidden.rows.add(row);
       if (!isFilled && row > first) continue;
       let col = 0;
-      for (const cell of cells) {
-        const last = Math.min(mostLines.cols, col + countOf(cell, 'number-columns-repeated'));
-        for (; col < last; col++) addCell(sheet, { row, col }, cell, styles, columnStyles[col] ?? '', surroundings);
+      for (const { count, readIn } of cells) {
+        // A file of a few letters may repeat a cell thirty million times, and each formula among them is tried.
+        for (const last = Math.min(mostLines.cols, col + count); col < last && left > 0; col++) {
+          const cell = readIn(columnStyles[col] ?? '');
+          if (!cell) continue;
+          left--;
+          const id = getCellId(row, col);
+          values[id] = cell.value;
+          looks[id] = cell.look;
+          if (cell.hasFormula && formulas.size < mostLines.rows) formulas.set(id, cell.formula);
+        }
       }
     }
   }
@@ -61,26 +72,37 @@ function readCells(table: Element, styles: DocumentStyles, surroundings: Surroun
 const countOf = (element: Element, name: string) => Math.max(1, Number(attributeOf(element, name)) || 1);
 const isHidden = (line: Element) => /^(?:collapse|filter)$/.test(attributeOf(line, 'visibility'));
 
-function addCell(
-  { values, looks, formulas }: BookSheet,
-  { row, col }: CellPlace,
-  cell: Element,
-  styles: DocumentStyles,
-  columnStyle: string,
-  surroundings: Surroundings,
-): void {
-  const id = getCellId(row, col);
+interface Cell {
+  readonly value: string;
+  readonly look: Look;
+  readonly hasFormula: boolean;
+  /** Undefined for one that reads other sheets. */
+  readonly formula?: string | undefined;
+}
+
+/** Answers a cell as it is in a column of this style; nothing where there is nothing to be seen. A repeated one is read once. */
+function readOnce(cell: Element, styles: DocumentStyles, surroundings: Surroundings): (columnStyle: string) => Cell | undefined {
+  const known = new Map<string, Cell | undefined>();
+  return (columnStyle) => {
+    if (!known.has(columnStyle)) known.set(columnStyle, readCell(cell, styles, columnStyle, surroundings));
+    return known.get(columnStyle);
+  };
+}
+
+function readCell(cell: Element, styles: DocumentStyles, columnStyle: string, surroundings: Surroundings): Cell | undefined {
   const look = styles.lookOf(attributeOf(cell, 'style-name') || columnStyle);
   const type = attributeOf(cell, 'value-type');
-  if (!type && !look.style?.backgroundColor) return;
+  if (!type && !look.style?.backgroundColor) return undefined;
   const isNumber = /^(?:float|percentage|currency|date|time)$/.test(type);
   const format = isNumber ? formatOf(cell, type, look.format) : { kind: 'text' as const };
-  values[id] = textOf(cell, type, format);
-  looks[id] = { format, style: look.style };
   const formula = plainFormula(attributeOf(cell, 'formula'));
-  if (!formula) return;
-  const adapted = adaptFormula(formula, surroundings);
-  formulas.set(id, adapted && `=${adapted}`);
+  const adapted = formula && adaptFormula(formula, surroundings);
+  return {
+    value: textOf(cell, type, format),
+    look: { format, style: look.style },
+    hasFormula: formula !== '',
+    formula: adapted && `=${adapted}`,
+  };
 }
 
 /** What a cell says of itself, and how its style writes that. */

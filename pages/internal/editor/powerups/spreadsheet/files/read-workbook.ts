@@ -12,14 +12,20 @@ export interface ReadWorkbook {
   readonly remarks: string;
 }
 
-/** No part of a workbook that a sheet here can hold is larger, in bytes. */
-const largestPart = 200e6;
+/** All that is read of a workbook, in bytes: none that a board can hold is larger. */
+const largest = 200e6;
 const wanted = /^(?:(?:content|styles)\.xml|xl\/(?:[^/]+|_rels\/[^/]+|(?:worksheets(?:\/_rels)?|tables)\/[^/]+)\.(?:xml|rels))$/;
 
 /** Reads an .xlsx or .ods file; throws for one that is no workbook. What its author has hidden stays out of a board that others see. */
 export async function readWorkbook(file: Blob): Promise<ReadWorkbook> {
+  let size = 0;
   const parts = unzipSync(new Uint8Array(await file.arrayBuffer()), {
-    filter: ({ name, originalSize }) => wanted.test(name) && originalSize < largestPart,
+    filter({ name, originalSize }) {
+      if (!wanted.test(name)) return false;
+      size += originalSize;
+      if (size > largest) throw new RangeError('This workbook is too large');
+      return true;
+    },
   });
   const read = (name: string) =>
     new DOMParser().parseFromString(parts[name] ? strFromU8(parts[name]) : '<none/>', 'application/xml').documentElement;
