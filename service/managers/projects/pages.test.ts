@@ -106,7 +106,9 @@ test('a page and a revision may come and go compressed, but what comes out of it
   expect(size?.sum).toBeLessThan(long.length / 50);
   const asked = [false, true].map((takesCompressed) => projects.getPageData(ada, projectid, '', 'a', false, 'second', takesCompressed));
   const [plain, compressed] = await Promise.all(asked);
-  expect([plain?.data === long, compressed?.compressedData]).toEqual([true, taken?.compressedData]);
+  expect([plain?.data, String(gunzipSync(Buffer.from(compressed?.compressedData ?? '', 'base64')))].every((text) => text === long)).toBe(
+    true,
+  );
 });
 
 test.each([
