@@ -1,4 +1,5 @@
 import type { BoxState, ClippedPage, NewClip } from '#contract/clips.ts';
+import { cutText } from '#contract/cut-text.ts';
 import { findConnection, notConnected, readBoxState, sendClip } from './box.ts';
 import type { CapturedPage, ShownPart } from './capture-page.ts';
 import type { ChosenPart } from './choose-part.ts';
@@ -120,7 +121,7 @@ chrome.tabs.onUpdated.addListener(async (tabId, { status }) => {
 function about({ title = '', url = '' }: { title?: string; url?: string }, words: string): ClippedTab {
   const host = URL.parse(url)?.host ?? '';
   const address = url.length > 8000 ? '' : url;
-  return { uid: crypto.randomUUID(), label: title.slice(0, 500), host, url: address, prompt: words.trim().slice(0, 2000), durationMs: 0 };
+  return { uid: crypto.randomUUID(), label: cutText(title, 500), host, url: address, prompt: words.trim().slice(0, 2000), durationMs: 0 };
 }
 
 const factsOf = ({ label: title, host: domain, prompt: caption }: NewClip, pagedata: string) =>

@@ -24,6 +24,7 @@ import {
 } from '@agentclientprotocol/sdk';
 import type { CodeEvent } from '#contract/ai/agent-frames.ts';
 import type { CodeRequest } from '#contract/ai/code-requests.ts';
+import { cutText } from '#contract/cut-text.ts';
 import { taskQueue } from '#contract/task-queue.ts';
 import { endCommand, startCommand } from '../user-command.ts';
 import { questionsOf } from './questions.ts';
@@ -202,7 +203,7 @@ export class CodeAgent {
   private tellCommands(commands: readonly { readonly name: string; readonly description: string }[]): void {
     this.commands = commands.slice(0, 300).map(({ name, description }) => ({
       lead: name.startsWith('/') ? name : `/${name}`,
-      description: description.slice(0, 300),
+      description: cutText(description, 300),
       builtin: false,
     }));
     this.options.tell({ e: 'commands', commands: this.commands });

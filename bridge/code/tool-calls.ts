@@ -1,5 +1,6 @@
 import { relative } from 'node:path';
 import type { ToolCall, ToolCallContent, ToolCallUpdate } from '@agentclientprotocol/sdk';
+import { cutText } from '#contract/cut-text.ts';
 import { isRecord } from '#contract/plain-data.ts';
 
 /** A call of a tool as boards show it. */
@@ -96,7 +97,7 @@ function small(input: Record<string, unknown>): Record<string, unknown> {
   return json.length > 4 * mostShown ? { input: clip(json) } : cut;
 }
 
-const clip = (text: string, most = mostShown): string => (text.length > most ? `${text.slice(0, most - 1)}…` : text);
+const clip = (text: string, most = mostShown): string => (text.length > most ? `${cutText(text, most - 1)}…` : text);
 
 const relativeTo = (folder: string, path: string): string => {
   const from = relative(folder, path);

@@ -1,3 +1,4 @@
+import { cutText } from '../cut-text.ts';
 import { type ActionField, actionOf, appEventOf, appOf, type Catalogue } from './catalogue.ts';
 import { longest } from './limits.ts';
 import type { PlaceOptions } from './mapping.ts';
@@ -29,7 +30,7 @@ interface Unfinished extends Omit<SavedAutomation, 'when' | 'make' | 'in'> {
   readonly in: Omit<SavedAutomation['in'], 'mode'> & { readonly mode: SavedAutomation['in']['mode'] | '' };
 }
 
-const nameToSave = (name: string): string => name.replace(/\s+/g, ' ').trim().slice(0, longest.name).trim().toWellFormed();
+const nameToSave = (name: string): string => cutText(name.replace(/\s+/g, ' ').trim(), longest.name).trim().toWellFormed();
 
 /** Tells a changed copy from the saved one. It is the same before and after a new automation gets its id. */
 export function automationKey(automation: Automation): string {

@@ -1,3 +1,4 @@
+import { cutText } from '../cut-text.ts';
 /** A word that begins with two capitals keeps them: "PDF". */
 export const withSmallFirst = (text: string): string => (/^\p{Lu}{2}/u.test(text) ? text : text.charAt(0).toLowerCase() + text.slice(1));
 
@@ -22,8 +23,7 @@ export function filledWording(wording: string, values: Readonly<Record<string, u
 export function cutBetweenWords(text: string, length: number): string {
   if (text.length <= length) return text;
   const end = text.lastIndexOf(' ', length);
-  return text
-    .slice(0, end > 0 ? end : length)
+  return cutText(text, end > 0 ? end : length)
     .replace(/(?<![\s,;:])[\s,;:]+$/, '')
     .toWellFormed();
 }

@@ -1,3 +1,4 @@
+import { cutText } from '../cut-text.ts';
 import { isRecord } from '../plain-data.ts';
 
 export interface CodeDocument {
@@ -16,7 +17,7 @@ export function readCode(value: unknown): CodeDocument {
   return { blocks: [{ type: 'codemirror', content: String(block.content ?? '') }], title: titleOf(String(title)) };
 }
 
-const titleOf = (text: string) => text.trim().slice(0, longestCodeTitle) || 'Code';
+const titleOf = (text: string) => cutText(text.trim(), longestCodeTitle) || 'Code';
 
 /** What can be done to it. Whoever writes code does so in an editor, by `setcode`. */
 export const codeChanges = {

@@ -1,3 +1,4 @@
+import { cutText } from '../cut-text.ts';
 import { plainName } from '../maps.ts';
 import { typedNumber } from '../numbers.ts';
 import { isRecord } from '../plain-data.ts';
@@ -218,7 +219,7 @@ function parseRows(lines: readonly string[]): NewRegion[] {
   const values = settleCells(parts.map(([, , given = '']) => [given]));
   return parts.map(([, name = ''], index) => {
     const value = typedNumber(values[index]?.[0] ?? '');
-    return { name: name.trim().slice(0, 120), ...(value !== undefined && { value }) };
+    return { name: cutText(name.trim(), 120), ...(value !== undefined && { value }) };
   });
 }
 

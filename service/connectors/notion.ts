@@ -7,6 +7,7 @@ import type {
   SearchResponse,
 } from '@notionhq/client';
 import type { Idea } from '#contract/automations/catalogue.ts';
+import { cutText } from '#contract/cut-text.ts';
 import type { AppTrigger, News, ReadItem } from '../automations/apps.ts';
 import { askNotion, notionTool } from '../managers/outside-tools/notion.ts';
 import { mapGently } from '../managers/outside-tools/OutsideToolAdapter.ts';
@@ -168,13 +169,13 @@ export const notion: AppAdapter<SignIn> = {
     const paragraph = (content: string, url?: string) => ({
       object: 'block',
       type: 'paragraph',
-      paragraph: { rich_text: [{ type: 'text', text: { content: content.slice(0, 2000), ...(url && { link: { url } }) } }] },
+      paragraph: { rich_text: [{ type: 'text', text: { content: cutText(content, 2000), ...(url && { link: { url } }) } }] },
     });
     const note = String(config.note ?? '').trim();
     const title = String(config.title ?? '').trim() || board.title;
     const body = {
       parent: { page_id: String(config.parent ?? '') },
-      properties: { title: { title: [{ text: { content: title.slice(0, 2000) } }] } },
+      properties: { title: { title: [{ text: { content: cutText(title, 2000) } }] } },
       children: [...(note ? [paragraph(note)] : []), paragraph(board.title, board.address)],
     };
     return (await sendOnce(askNotion<PageObjectResponse>(tokenOf(signIn), 'pages', body))).url;

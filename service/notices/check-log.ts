@@ -1,3 +1,4 @@
+import { cutText } from '#contract/cut-text.ts';
 import { getLogMessage, type LogData, type LogType } from '#contract/notices/log-messages.ts';
 import { longestTitle, type Role } from '#contract/records/ProjectRecord.ts';
 import { parseJSON } from '../base/parse-json.ts';
@@ -72,4 +73,4 @@ const neededRoles: Partial<Record<LogType, Role>> = {
   UNPINPOWERUP: 'Editor',
 };
 
-const short = (text: unknown) => (typeof text === 'string' ? text.slice(0, longestTitle) : '');
+const short = (text: unknown) => (typeof text === 'string' ? cutText(text, longestTitle) : '');

@@ -1,4 +1,5 @@
 import { DomUtils } from 'htmlparser2';
+import { cutText } from '#contract/cut-text.ts';
 import { type Feed, type FeedItem, mostFeedItems } from '#contract/feed.ts';
 import type { Fetched } from '../base/fetch-outside.ts';
 import { parseShallow } from '../base/shallow.ts';
@@ -15,10 +16,12 @@ export function readFeed(fetched: Fetched): Feed {
   const textIn = (parent: Parent, ...names: string[]) =>
     names.map((name) => DomUtils.textContent(DomUtils.getElementsByTagName(name, parent.children, false, 1)).trim()).find(Boolean) ?? '';
   const plain = (markup: string, longest: number) =>
-    DomUtils.innerText(parseShallow(markup.replace(/<(?=\/?(p|br|div|li)\b)/gi, ' <')).children)
-      .replace(/\s+/g, ' ')
-      .trim()
-      .slice(0, longest);
+    cutText(
+      DomUtils.innerText(parseShallow(markup.replace(/<(?=\/?(p|br|div|li)\b)/gi, ' <')).children)
+        .replace(/\s+/g, ' ')
+        .trim(),
+      longest,
+    );
   const address = (given = '') => {
     const url = given && URL.canParse(given, fetched.url) ? new URL(given, fetched.url).href : '';
     return /^https?:/.test(url) ? url : '';

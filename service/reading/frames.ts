@@ -1,6 +1,7 @@
 import { DomUtils } from 'htmlparser2';
 import type { UpdatableFrame } from '#contract/automations/calls.ts';
 import { componentOf, contentTypes } from '#contract/automations/types.ts';
+import { cutText } from '#contract/cut-text.ts';
 import { type StoredDocument, titlesOf } from '../automations/stored-document.ts';
 import { parseShallow } from '../base/shallow.ts';
 
@@ -27,10 +28,10 @@ type Element = ReturnType<typeof DomUtils.getElementsByTagName>[number];
 function titleIn(element: Element): string {
   for (const document of documentsIn(element)) {
     const title = document.settings?.boardTitle ?? document.title ?? titlesOf(document.cols, 'name').join(', ');
-    if (typeof title === 'string' && title.trim()) return title.trim().slice(0, 100);
+    if (typeof title === 'string' && title.trim()) return cutText(title.trim(), 100);
   }
   const above = DomUtils.findOne(({ attribs }) => attribs.name === 'text', element.children);
-  return above ? DomUtils.textContent(above).trim().slice(0, 100) : '';
+  return above ? cutText(DomUtils.textContent(above).trim(), 100) : '';
 }
 
 /** What a component of these pages holds. */

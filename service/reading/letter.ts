@@ -1,4 +1,5 @@
 import PostalMime from 'postal-mime';
+import { cutText } from '#contract/cut-text.ts';
 import type { ReadItem } from '../automations/apps.ts';
 import type { Letter } from '../connectors/mail/Mailbox.ts';
 
@@ -8,7 +9,7 @@ const longestBody = 4000;
 export async function readLetter({ source, at }: Pick<Letter, 'source' | 'at'>): Promise<ReadItem> {
   const { subject = '', from, text, html } = await PostalMime.parse(source);
   const [name, address] = [from?.name ?? '', from?.address ?? ''];
-  const body = (text ?? html?.replace(/<[^<>]*>/g, ' ') ?? '').trim().slice(0, longestBody);
+  const body = cutText((text ?? html?.replace(/<[^<>]*>/g, ' ') ?? '').trim(), longestBody);
   const received = new Date(at).toISOString().slice(0, 10);
   const sender = name && address ? `${name} <${address}>` : name || address;
   return {

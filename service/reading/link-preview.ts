@@ -1,4 +1,5 @@
 import { Parser } from 'htmlparser2';
+import { cutText } from '#contract/cut-text.ts';
 import type { LinkPreview } from '#contract/link-preview.ts';
 import type { Fetched } from '../base/fetch-outside.ts';
 import { shallow } from '../base/shallow.ts';
@@ -25,7 +26,7 @@ export function describePage(page: Fetched): LinkPreview {
     },
   });
   new Parser(handler).end(fetchedText(page));
-  const tidy = (text = '') => text.replace(/\s+/g, ' ').trim().slice(0, 500);
+  const tidy = (text = '') => cutText(text.replace(/\s+/g, ' ').trim(), 500);
   const named = found.get('<icon>') ?? '/favicon.ico';
   const icon = URL.canParse(named, page.url) ? new URL(named, page.url).href : '';
   return {

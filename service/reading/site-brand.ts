@@ -1,5 +1,6 @@
 import { DomUtils } from 'htmlparser2';
 import type { SiteBrand } from '#contract/brand-kit-calls.ts';
+import { cutText } from '#contract/cut-text.ts';
 import { decoded } from '#contract/decoded.ts';
 import { parseShallow } from '../base/shallow.ts';
 import { type Document, isElement, type ParsedElement } from './dom.ts';
@@ -31,7 +32,7 @@ export function brandOfPage({ html, title, url }: StyledPage): PageBrand {
     )?.attribs.content?.trim() ?? '';
   return {
     ...logosIn(page, url),
-    name: (meta('og:site_name') || meta('application-name') || nameIn(title, url)).slice(0, 100),
+    name: cutText(meta('og:site_name') || meta('application-name') || nameIn(title, url), 100),
     colors: colorsIn(looks, meta('theme-color')),
     fonts: fontsIn(looks),
     words: DomUtils.textContent(page.children.filter((node) => !isElement(node) || node.name !== 'style')),

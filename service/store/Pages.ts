@@ -1,3 +1,4 @@
+import { cutText } from '#contract/cut-text.ts';
 import type { NewPage } from '#contract/managers/QZ_ProjectManager.ts';
 import type { PageRecord } from '#contract/records/PageRecord.ts';
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
@@ -20,7 +21,7 @@ export interface PackedText {
 const textSize = 'coalesce(size, octet_length(data))';
 
 /** As much of a name as is stored: a search of each member goes through the names of all their pages. */
-const storedName = (name: string) => name.slice(0, 2000).replace(/[\uD800-\uDBFF]$/, '');
+const storedName = (name: string) => cutText(name, 2000);
 
 /** The saved pages of projects that `Caller.project` has allowed. */
 export class Pages {

@@ -1,3 +1,4 @@
+import { cutText } from '../../cut-text.ts';
 import { parseNumber } from '../../numbers.ts';
 import { isRecord } from '../../plain-data.ts';
 import {
@@ -161,7 +162,7 @@ export function mediaFromSpec(given: unknown): MediaItem | undefined {
   const item = mediaItem(url);
   if (item.k !== 'youtube' && (kind === 'image' || kind === 'video' || kind === 'file')) item.k = kind;
   if (typeof thumb === 'string' && isOneAddress(thumb)) item.th = thumb;
-  if (typeof name === 'string' && name) item.n = name.slice(0, 120);
+  if (typeof name === 'string' && name) item.n = cutText(name, 120);
   if (typeof given.image === 'string' && /^[\w-][\w.-]*$/.test(given.image)) item.img = given.image;
   return item;
 }

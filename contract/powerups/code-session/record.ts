@@ -1,3 +1,4 @@
+import { cutText } from '../../cut-text.ts';
 import { isRecord } from '../../plain-data.ts';
 import { decodeDocument, encodeDocument } from '../document.ts';
 
@@ -131,7 +132,7 @@ const listOf = <Value>(value: unknown, read: (record: Record<string, unknown>) =
 export function readParticipant(value: unknown): SessionParticipant {
   const { key, name, color } = Object(value);
   const isColor = /^(?:#[\da-f]{3,8}|var\(--qz-peer-\d\))$/i.test(wordOf(color));
-  return { key: wordOf(key), name: wordOf(name).slice(0, 80), color: isColor ? color : usualColor };
+  return { key: wordOf(key), name: cutText(wordOf(name), 80), color: isColor ? color : usualColor };
 }
 
 /**
@@ -143,7 +144,7 @@ export const readBoardItem = ({ cid, label, type }: Record<string, unknown>): Me
   label: lineOf(label),
   type: lineOf(type),
 });
-const lineOf = (value: unknown): string => wordOf(value).replace(/\s+/g, ' ').slice(0, 80);
+const lineOf = (value: unknown): string => cutText(wordOf(value).replace(/\s+/g, ' '), 80);
 
 export const readQueued = ({ id, by, text, mentions, approved }: Record<string, unknown>): QueuedPrompt => ({
   id: wordOf(id),

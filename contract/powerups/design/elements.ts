@@ -1,4 +1,5 @@
 import { clamp } from '../../clamp.ts';
+import { cutText } from '../../cut-text.ts';
 import { isRecord } from '../../plain-data.ts';
 import { cleanFill, color, type Gradient, someColor } from './colors.ts';
 import {
@@ -167,7 +168,7 @@ export const TYPES = {
     track: someColor,
     unit: someText(12),
     max: someAmount(0, 1e12, 0),
-    series: someList((name) => (typeof name === 'string' ? name.slice(0, 80) : undefined), 24),
+    series: someList((name) => (typeof name === 'string' ? cutText(name, 80) : undefined), 24),
     values: unlessFalse,
     labels: unlessFalse,
     font,

@@ -1,4 +1,5 @@
 import { clamp } from '../../clamp.ts';
+import { cutText } from '../../cut-text.ts';
 import { isRecord } from '../../plain-data.ts';
 
 /** Reads one field of a stored object; `undefined` leaves it out. */
@@ -63,13 +64,13 @@ export const unlessFalse = (value: unknown): false | undefined => (value === fal
 export const textUpTo =
   (most: number) =>
   (value: unknown): string =>
-    typeof value === 'string' ? value.slice(0, most) : typeof value === 'number' ? String(value) : '';
+    typeof value === 'string' ? cutText(value, most) : typeof value === 'number' ? String(value) : '';
 
 /** Trimmed; a blank one is missing. */
 export const someText =
   (most: number) =>
   (value: unknown): string | undefined =>
-    typeof value === 'string' ? value.trim().slice(0, most).trimEnd() || undefined : undefined;
+    typeof value === 'string' ? cutText(value.trim(), most).trimEnd() || undefined : undefined;
 
 /** The name of a thing in one of our tables, perhaps of a later version. */
 export const slugOr =

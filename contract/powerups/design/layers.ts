@@ -1,4 +1,5 @@
 import { clamp } from '../../clamp.ts';
+import { cutText } from '../../cut-text.ts';
 import { elementsWithNewIds, takenIds } from './copies.ts';
 import { type DesignDocument, type DesignPage, dissolveSingles, pageOf } from './document.ts';
 import type { DesignElement, ElementOf } from './elements.ts';
@@ -72,7 +73,7 @@ export const layerChanges = {
   /** An empty name gives the element that of its kind again. */
   rename(document: DesignDocument, { id, name }: { id: string; name: string }): void {
     for (const element of chosenElements(pageOf(document)?.els ?? [], [id])) {
-      element.name = name.trim().slice(0, 60).trimEnd();
+      element.name = cutText(name.trim(), 60).trimEnd();
       if (!element.name) delete element.name;
     }
   },

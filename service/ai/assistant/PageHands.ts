@@ -13,6 +13,7 @@ import {
 import { noModelFor } from '#contract/ai/missing-models.ts';
 import { sumUp } from '#contract/ai/sum-up.ts';
 import { thingOf } from '#contract/ai/things.ts';
+import { cutText } from '#contract/cut-text.ts';
 import { readingHere } from '../../base/Beside.ts';
 import { Pictures } from '../pictures/Pictures.ts';
 import { writerOf } from '../writers.ts';
@@ -124,7 +125,7 @@ export class PageHands implements Hands {
           const components = things.map(({ cid, type, label, title, text }) => ({
             cid,
             type,
-            label: title || text?.slice(0, 60) || label,
+            label: title || cutText(text ?? '', 60) || label,
           }));
           return this.call('show', { components, ...(goes && { goes }) });
         },

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { buffer } from 'node:stream/consumers';
+import { cutText } from '#contract/cut-text.ts';
 import { needsProject } from '../../ai/model/problems.ts';
 import { Pictures } from '../../ai/pictures/Pictures.ts';
 import type { AgentAsking, AnyAsking, WindowAsking } from '../../ai/Requests.ts';
@@ -124,10 +125,7 @@ interface Made {
 export async function keepMade(caller: Caller, projectId: string, { id, words, content, type, ending }: Made): Promise<void> {
   const file = await caller.service.files.write(type, content);
   caller.project(projectId, 'Editor', drawing);
-  const name = `${words
-    .replaceAll(/[\s/\\]+/g, ' ')
-    .trim()
-    .slice(0, 60)}.${ending}`;
+  const name = `${cutText(words.replaceAll(/[\s/\\]+/g, ' ').trim(), 60)}.${ending}`;
   await addToLibrary(caller, projectId, id, name, { ...file, name }, type.startsWith('image/'));
 }
 

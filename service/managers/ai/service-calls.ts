@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import type { assistantCall } from '#contract/ai/assistant.ts';
 import type { RequestData } from '#contract/ai/requests.ts';
+import { cutText } from '#contract/cut-text.ts';
 import type { DrawnPicture, ReplyEvent, ServiceReplies } from '#contract/rooms/replies.ts';
 import type { RoomMessage } from '#contract/rooms/room.ts';
 import { longText } from '#contract/shapes.ts';
@@ -53,7 +54,7 @@ const tools = {
 };
 
 const inLibrary = (asking: WindowAsking, picture: Readonly<Record<string, unknown>>, prompt: string) =>
-  ({ ...picture, url: libraryAddressOf(asking, picture.imageID), name: prompt.slice(0, 60) }) as DrawnPicture;
+  ({ ...picture, url: libraryAddressOf(asking, picture.imageID), name: cutText(prompt, 60) }) as DrawnPicture;
 
 /** False for an `aitype` that is answered otherwise. */
 export function answerTool(socket: RoomSocket, aitype: string, data: RequestData): boolean {

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { ModelMessage } from 'ai';
 import { z } from 'zod';
 import { clamp } from '#contract/clamp.ts';
+import { cutText } from '#contract/cut-text.ts';
 import { isRecord, parsedJSON } from '#contract/plain-data.ts';
 import { id } from '#contract/shapes.ts';
 import { codeIn } from '../../ai/coding/write-code.ts';
@@ -187,7 +188,7 @@ export function readWrittenArtifact(text: string): WrittenArtifact {
   return {
     page: text.replace(block, ''),
     data: dataIn(written),
-    title: title.replaceAll(/\s+/g, ' ').trim().slice(0, 80) || 'Artifact',
+    title: cutText(title.replaceAll(/\s+/g, ' ').trim(), 80) || 'Artifact',
     width: clamp(Number(width), 200, 1600),
     height: clamp(Number(height), 120, 1200),
     uses3d: /\b(?:from|import)\s*(?:\(\s*)?["']three["']/.test(text),

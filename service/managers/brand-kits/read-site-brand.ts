@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import type { SiteBrand, SiteLogo } from '#contract/brand-kit-calls.ts';
 import { largestLogo } from '#contract/brand-kits.ts';
+import { cutText } from '#contract/cut-text.ts';
 import { Requests } from '../../ai/Requests.ts';
 import { modelInstructions } from '../../ai/writers.ts';
 import { Beside } from '../../base/Beside.ts';
@@ -34,7 +35,7 @@ async function fetchLogo({ name, address = '', drawing }: FoundLogo): Promise<Si
   if (/^data:image\/[\w+.-]+;base64,/.test(address)) return { name, dataUrl: address };
   const { type, body } = await fetchOutside(address, { largest: largestLogo, accept: 'image/*' });
   const [kind = ''] = type.toLowerCase().split(';');
-  return /^image\/(png|jpeg|webp|gif|svg\+xml)$/.test(kind) ? { name: name.slice(0, 200), dataUrl: addressOf(kind, body) } : undefined;
+  return /^image\/(png|jpeg|webp|gif|svg\+xml)$/.test(kind) ? { name: cutText(name, 200), dataUrl: addressOf(kind, body) } : undefined;
 }
 
 const addressOf = (type: string, content: Buffer) => `data:${type};base64,${content.toString('base64')}`;

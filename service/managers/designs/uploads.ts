@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { cutText } from '#contract/cut-text.ts';
 import { faultsOf, getCategoryByMimeType, largestDesignFile } from '#contract/records/DesignFileRecord.ts';
 import { longestTitle, type ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { id, projectId, spaceId } from '#contract/shapes.ts';
@@ -17,11 +18,7 @@ export const uploadPaths: Manager['paths'] = {
     { spaceid: spaceId },
     signedIn((caller, { spaceid, file }) => {
       caller.place(spaceid);
-      const title =
-        file.name
-          .replace(/\.\w+$/, '')
-          .trim()
-          .slice(0, longestTitle) || 'Untitled';
+      const title = cutText(file.name.replace(/\.\w+$/, '').trim(), longestTitle) || 'Untitled';
       return addVersion(caller, file, undefined, (category) => {
         const item = { id: randomUUID(), title, projectType: 'designfile', drawingType: '', category };
         return caller.service.projects.create(caller.user, item, caller.place(spaceid));

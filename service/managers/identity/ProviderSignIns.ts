@@ -1,4 +1,5 @@
 import { newUsername } from '#contract/account-shapes.ts';
+import { cutText } from '#contract/cut-text.ts';
 import {
   type ConnectedApp,
   defaultRedirect,
@@ -154,7 +155,7 @@ export class ProviderSignIns {
     if (existing) return claimAccount(this.service, existing);
     if (!this.service.use(Newcomers).mayJoin(username))
       throw new Refusal('Accounts are made by invitation here: ask somebody who has one.');
-    const firstName = claims.given_name || username.replace(/@.*/, '').slice(0, 100);
+    const firstName = claims.given_name || cutText(username.replace(/@.*/, ''), 100);
     accounts.create({ username, firstName, lastName: claims.family_name });
     accounts.markVerified(username);
     return accounts.find(username) as UserRow;

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { cutText } from '#contract/cut-text.ts';
 import { isSecureAddress, type ProviderSettings, type ProviderTokens } from '#contract/records/ProviderRecord.ts';
 import { fetchOutside } from '../../base/fetch-outside.ts';
 import { Refusal } from '../../Refusal.ts';
@@ -6,7 +7,7 @@ import { Refusal } from '../../Refusal.ts';
 const safeAddress = z.string().refine(isSecureAddress);
 const discovery = z.object({ issuer: z.string(), jwks_uri: safeAddress, userinfo_endpoint: safeAddress.optional() });
 type Discovery = z.output<typeof discovery>;
-const name = z.string().transform((text) => text.trim().slice(0, 100));
+const name = z.string().transform((text) => cutText(text.trim(), 100));
 /** Some providers write it as a text, and many a team's own says nothing. */
 const isTrue = z.union([z.boolean(), z.stringbool()]).optional();
 const claims = z.object({

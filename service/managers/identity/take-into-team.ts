@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { cutText } from '#contract/cut-text.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
@@ -16,7 +17,7 @@ export function takeIntoTeam(service: Service, team: string, username: string, f
   if (former && former.company !== team) claimAccount(service, former);
   if (!former) {
     if (!service.use(Teams).isRun(team)) throw new Refusal('The account of who runs this team was closed.', 403);
-    accounts.create({ username, firstName: firstName || username.replace(/@.*/, '').slice(0, 100), lastName: '' }, '', team);
+    accounts.create({ username, firstName: firstName || cutText(username.replace(/@.*/, ''), 100), lastName: '' }, '', team);
   }
   accounts.markVerified(username);
   database.run(

@@ -1,4 +1,5 @@
 import type { z } from 'zod';
+import { cutText } from '#contract/cut-text.ts';
 import type { OutsideItem, OutsideListing } from '#contract/records/OutsideItem.ts';
 import { longestOptions, longestTitle } from '#contract/records/ProjectRecord.ts';
 import { Refusal } from '../../Refusal.ts';
@@ -53,7 +54,7 @@ export function shortened(record: ItemOptions): ItemOptions {
 /** The title of the item; one that is too long ends in dots. */
 export function titleOf({ name }: ItemOptions): string {
   const title = name.trim() || 'Untitled';
-  return title.length > longestTitle ? `${title.slice(0, longestTitle - 1)}…` : title;
+  return title.length > longestTitle ? `${cutText(title, longestTitle - 1)}…` : title;
 }
 
 /** The tool no longer has what it was asked for. */

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { cutText } from '#contract/cut-text.ts';
 import { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { getLogMessage } from '#contract/notices/log-messages.ts';
 import type { AtelionRecord } from '#contract/records/AtelionRecord.ts';
@@ -61,7 +62,7 @@ async function copy(
   gate.keepRoomForText(service.folder, caller, pages.sizeOf(original));
   database.transaction(() => {
     const opened = projects.open(original);
-    const made = projects.create(owner, { ...opened, id, title: title.slice(0, longestTitle) }, space);
+    const made = projects.create(owner, { ...opened, id, title: cutText(title, longestTitle) }, space);
     projects.setCategory(made, opened.category, opened.packOrder ?? '');
     for (const manager of registry.managers) manager.copyProject?.(service, original, made);
     files.copyFolder(projectFolder(original), projectFolder(made));

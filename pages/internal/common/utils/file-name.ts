@@ -1,3 +1,4 @@
+import { cutText } from '#contract/cut-text.ts';
 /** A name that every system takes for a file. */
 export function sanitizeFilename(filename: string, fallbackname: string): string {
   const name = filename
@@ -6,5 +7,5 @@ export function sanitizeFilename(filename: string, fallbackname: string): string
     .replace(/^\.+/, '')
     .replace(/^(con|prn|aux|nul|com\d|lpt\d)$/i, '_$&')
     .trim();
-  return (name || fallbackname).slice(0, 255);
+  return cutText(name || fallbackname, 255);
 }

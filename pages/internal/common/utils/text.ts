@@ -1,3 +1,5 @@
+import { cutText } from '#contract/cut-text.ts';
+
 const months = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];
 
 /** The short name of a month from 0 to 11; a broken date has none. */
@@ -8,7 +10,7 @@ export function getMonthByName(index: number): string {
 /** Cuts at the end of a word, where there is one, and marks the cut with "...". */
 export function truncateMessage(message: string, length: number): string {
   if (message.length <= length) return message;
-  const piece = message.slice(0, length);
+  const piece = cutText(message, length);
   const end = piece.lastIndexOf(' ');
   return `${end > 0 ? piece.slice(0, end) : piece}...`;
 }

@@ -5,6 +5,7 @@ import { pickFiles } from '#common/utils/pick-files.ts';
 import { toolButton } from '#common/widgets/controls.ts';
 import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { droppingFile } from '#common/widgets/file-drop.ts';
+import { cutText } from '#contract/cut-text.ts';
 import { type ConvertKind, experienceConvertKinds, validateExperienceFile } from '#subjects/workspaces/create/ai/convert-kinds.ts';
 
 /** Asks for a file of one kind, and what to make of it. */
@@ -85,4 +86,4 @@ export class ExperienceDialog {
   }
 }
 
-const shortName = (name: string) => (name.length > 34 ? `${name.slice(0, 32)}...` : name);
+const shortName = (name: string) => (name.length > 34 ? `${cutText(name, 32)}...` : name);

@@ -1,5 +1,6 @@
 import { html, type TemplateResult } from 'lit';
 import { type IconName, icon } from '#common/icons.ts';
+import { cutText } from '#contract/cut-text.ts';
 import type { Context, Conversation } from './Conversation.ts';
 
 /** An attachment of the next message. It is read, or sent to the service, when that is. */
@@ -21,4 +22,4 @@ export const attachmentChip = ({ icon: name, name: text }: Attachment, remove: (
   </span>`;
 
 /** The short form of a file name; a long one keeps its beginning. */
-export const shortName = (name: string): string => (name.length > 25 ? `${name.slice(0, 23)}...` : name);
+export const shortName = (name: string): string => (name.length > 25 ? `${cutText(name, 23)}...` : name);

@@ -1,4 +1,5 @@
 import type { Clip, ClipMetadata } from '#contract/clips.ts';
+import { cutText } from '#contract/cut-text.ts';
 
 const longest = 90;
 
@@ -21,5 +22,5 @@ export function clipGridTitle(clips: readonly Pick<Clip, 'host'>[]): string {
 /** Ends between two words, unless it is a single one. */
 function shortened(text: string): string {
   if (text.length <= longest) return text;
-  return `${text.slice(0, longest - 2).replace(/\s+\S*$/, '')}…`;
+  return `${cutText(text, longest - 2).replace(/\s+\S*$/, '')}…`;
 }

@@ -1,3 +1,4 @@
+import { cutText } from '#contract/cut-text.ts';
 import '../skills/skills.css';
 import { html, nothing, type TemplateResult } from 'lit';
 import { icon } from '#common/icons.ts';
@@ -69,7 +70,7 @@ export class PersonaForm {
 
   get draft(): PersonaDraft {
     const { values } = this;
-    const questions = values.starterQuestions.split('\n').map((line) => line.trim().slice(0, 200));
+    const questions = values.starterQuestions.split('\n').map((line) => cutText(line.trim(), 200));
     return { ...values, starterQuestions: questions.filter(Boolean).slice(0, mostStarters) };
   }
 

@@ -1,3 +1,4 @@
+import { cutText } from '#contract/cut-text.ts';
 import type { LoadedSkill } from './skill.ts';
 
 // A skill as coding agents read it: a folder with a file SKILL.md, which begins with its name and with when to use it.
@@ -31,7 +32,7 @@ export function skillText(skill: LoadedSkill, makes = ''): string {
   // A name such as 2026 or true would be read as something else than a text.
   return `---
 name: ${JSON.stringify(folderNameOf(skill))}
-description: ${JSON.stringify(description.slice(0, 1000).toWellFormed())}
+description: ${JSON.stringify(cutText(description, 1000).toWellFormed())}
 ---
 
 # ${plainText(name)}

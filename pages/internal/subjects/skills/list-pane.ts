@@ -4,6 +4,7 @@ import { searchField } from '#common/widgets/controls.ts';
 import { emptyState } from '#common/widgets/empty-state.ts';
 import { openMenu } from '#common/widgets/menu.ts';
 import { tabs } from '#common/widgets/tabs.ts';
+import { cutText } from '#contract/cut-text.ts';
 import { anyLabel, type SkillCategory, type SkillTab, skillCategories } from '#contract/skills.ts';
 import { iconPicture } from './icon-picture.ts';
 import type { SkillLibrary } from './SkillLibrary.ts';
@@ -101,7 +102,7 @@ function nobody({ listing, scope }: SkillLibrary): TemplateResult {
   return emptyState(title, { icon: 'wand', text });
 }
 
-const shortened = (text: string) => (text.length > 80 ? `${text.slice(0, 80)}...` : text);
+const shortened = (text: string) => (text.length > 80 ? `${cutText(text, 80)}...` : text);
 
 function skillCard(library: SkillLibrary, item: ListedSkill): TemplateResult {
   const { id, name, description, titleIcon, submitter, submitterName, approved, isOffered, outputType } = item;

@@ -1,6 +1,7 @@
 import type { IconName } from '#common/icons.ts';
 import { plainWords } from '#common/utils/plain-words.ts';
 import type { TreeItem } from '#common/widgets/lists/tree-model.ts';
+import { cutText } from '#contract/cut-text.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
@@ -106,7 +107,7 @@ export function getRefactoredText(text: string): string {
   return content.textContent.replaceAll('\u00a0', ' ');
 }
 
-const shortened = (text: string) => (text.length > 20 ? `${text.slice(0, 18)}...` : text);
+const shortened = (text: string) => (text.length > 20 ? `${cutText(text, 18)}...` : text);
 
 /** An icon or a shape of the libraries is called as its file is. */
 function artworkName({ NAME, imageID, shape, icon }: QZ_Component & Named): string {

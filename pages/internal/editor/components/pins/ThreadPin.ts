@@ -1,6 +1,7 @@
 import { nothing } from 'lit';
 import { type IconName, icon } from '#common/icons.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { cutText } from '#contract/cut-text.ts';
 import { type PinEntry, resolutionId } from '#contract/records/PinEntry.ts';
 import { html, inlineStyle, withProperties } from '../base/kind.ts';
 import { Pin } from './Pin.ts';
@@ -50,7 +51,7 @@ export abstract class ThreadPin extends withProperties(Pin, { commentJson: '{}',
   getCommentLabel(): string {
     const first = this.entries[0]?.message;
     const message = typeof first === 'string' ? first.trim() : '';
-    const label = message.split(' ').slice(0, 3).join(' ').slice(0, 20);
+    const label = cutText(message.split(' ').slice(0, 3).join(' '), 20);
     return message.length > label.length ? `${label}...` : label || this.kindTitle;
   }
 

@@ -1,3 +1,4 @@
+import { cutText } from '#contract/cut-text.ts';
 import './hands.css';
 import { html, nothing, type TemplateResult } from 'lit';
 import { type IconName, icon } from '#common/icons.ts';
@@ -97,7 +98,7 @@ export class ComponentCards {
 
 /** The name of a component for the user. One that has neither a title nor words may have been given a name with what was asked for. */
 export const _friendlyCompLabel = (component: QZ_Component, given = ''): string =>
-  displayTitleOf(component) || writtenText(component).trim().split('\n')[0]?.slice(0, 60) || given || kindTitleOf(component);
+  displayTitleOf(component) || cutText(writtenText(component).trim().split('\n')[0] ?? '', 60) || given || kindTitleOf(component);
 
 function sendCompFeedback(cid: string, comptype: string, surface: string, rating: number): void {
   const boardid = qz_main.editorController?.projectObj?.id ?? '';

@@ -3,6 +3,7 @@ import { html } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
 import type { QZ_VideoTextChatItem } from '#common/records/QZ_VideoTextChatItem.ts';
 import { safeMessageHtml } from '#common/utils/sanitise.ts';
+import { cutText } from '#contract/cut-text.ts';
 import { userLocale } from '#contract/locale.ts';
 import { escapedForChat } from '#contract/rooms/chat-markup.ts';
 import { AnswerText } from '#subjects/assistant/AnswerText.ts';
@@ -37,7 +38,7 @@ export function answerView({ id, message }: QZ_VideoTextChatItem): unknown {
 /** A chat message as plain text on one line, no longer than a notice. */
 export function plainTextMessage(message: string | null, longest = 140): string {
   const text = harmless(message).textContent.replace(/\s+/g, ' ').trim();
-  return text.length > longest ? `${text.slice(0, longest)}...` : text;
+  return text.length > longest ? `${cutText(text, longest)}...` : text;
 }
 
 /** The day of a message, unless the one before is of the same. */

@@ -2,6 +2,7 @@ import { lastingAddress } from '#common/media/picture-address.ts';
 import { QZ_EmbedUtils } from '#common/media/QZ_EmbedUtils.ts';
 import { htmlEncode } from '#common/utils/escaping.ts';
 import type { Clip } from '#contract/clips.ts';
+import { cutText } from '#contract/cut-text.ts';
 import { clipCaption, clipGridTitle } from '#subjects/clips/captions.ts';
 import { fillFrame } from '../../generating/fill-frame.ts';
 import { placeFreely } from '../../generating/place-freely.ts';
@@ -51,7 +52,7 @@ async function storeShot({ editor, source }: ClipsForPage, clip: Clip) {
   const library = await editor.use('imageController');
   if (!library?.mayUpload()) return undefined;
   const content = await source.getFile(clip.parts.image ?? '');
-  const name = `${(clip.label || clip.host || 'Clip').slice(0, 80)}.png`;
+  const name = `${cutText(clip.label || clip.host || 'Clip', 80)}.png`;
   return (await library.storeBeside(new File([content], name, { type: content.type }))).image;
 }
 

@@ -4,6 +4,7 @@ import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { openMenu } from '#common/widgets/menu.ts';
 import { alert } from '#common/widgets/questions.ts';
 import { type CodeType, convertTypes } from '#contract/code-types.ts';
+import { cutText } from '#contract/cut-text.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { TreeChoice } from '../../window/TreeChoice.ts';
@@ -111,7 +112,7 @@ export function convertComponents(build: BuildController, count: number): Promis
       ${count > manySelected ? html`<p class="qz-quiet" role="note">${largeNote}</p>` : nothing}</div>`,
     footer: (dialog) =>
       footer(dialog, () => {
-        const filename = name.trim().slice(0, longestName) || 'Code file';
+        const filename = cutText(name.trim(), longestName) || 'Code file';
         dialog.close({ type: choice.type, version: choice.version, filename });
       }),
   });
@@ -132,7 +133,7 @@ export function convertPage(build: BuildController): Promise<(Conversion & { rea
         const page = pages.chosen?.page;
         if (!page) return void alert('Select a page');
         if (page.folder) return void alert('Folder is not allowed. Select a page.');
-        const filename = page.pageName.trim().slice(0, longestName) || 'Code file';
+        const filename = cutText(page.pageName.trim(), longestName) || 'Code file';
         return dialog.close({ type: choice.type, version: choice.version, filename, page });
       }),
   });

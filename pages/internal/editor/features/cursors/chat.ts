@@ -2,6 +2,7 @@ import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { ctrl } from '#common/utils/platform.ts';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
+import { cutText } from '#contract/cut-text.ts';
 import type { Change } from '#contract/rooms/changes.ts';
 import type { CursorController } from './CursorController.ts';
 import type { RemoteCursor } from './CursorState.ts';
@@ -49,7 +50,7 @@ export const chatOperations = {
     event.stopPropagation();
     if (event.key !== 'Escape' && event.key !== 'Enter') return;
     event.preventDefault();
-    const text = value.trim().slice(0, this.chatMaxLength);
+    const text = cutText(value.trim(), this.chatMaxLength);
     if (event.key === 'Escape') this.closeChat();
     else if (text) this.sendChat(text);
     else this.closeChatAfter(idleTime);
@@ -89,7 +90,7 @@ export const chatOperations = {
   chatReceiveHandler(record: Change<'chatCursor'>, from: Sender): void {
     const cursor = typeof record.text === 'string' && this.showCursor({ ...record, ...from });
     if (!cursor) return;
-    const text = record.text.slice(0, this.chatMaxLength);
+    const text = cutText(record.text, this.chatMaxLength);
     this.showLine(cursor, text);
     cursor.timer = window.setTimeout(() => {
       this.showLine(cursor, '');

@@ -10,6 +10,7 @@ import { ctrl } from '#common/utils/platform.ts';
 import { slider, toggleButton, toolButton } from '#common/widgets/controls.ts';
 import { pickEmoji } from '#common/widgets/emoji/pick-emoji.ts';
 import { openMenu } from '#common/widgets/menu.ts';
+import { cutText } from '#contract/cut-text.ts';
 import { mayExport } from '../../model/may-export.ts';
 import { titled } from '../../powerups/writing/export-pdf.ts';
 import { showContents } from '../../powerups/writing/rich-text/contents.ts';
@@ -119,7 +120,7 @@ export const toolOperations = {
       const { title } = this.document;
       if (!isInApplication) return await titled(title, async () => print());
       const file = new Blob([await titled(title, () => shell.printToPdf())], { type: 'application/pdf' });
-      downloadWithNotice(file, sanitizeFilename(`${title.slice(0, 200)}.pdf`, 'Document.pdf'));
+      downloadWithNotice(file, sanitizeFilename(`${cutText(title, 200)}.pdf`, 'Document.pdf'));
     } finally {
       sheet.remove();
     }

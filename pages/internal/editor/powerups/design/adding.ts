@@ -1,5 +1,6 @@
 import { isFontThere } from '#common/fonts/local-fonts.ts';
 import { areOverlapping } from '#common/utils/geometry.ts';
+import { cutText } from '#contract/cut-text.ts';
 import { parseNumber } from '#contract/numbers.ts';
 import {
   cleanEl,
@@ -63,7 +64,7 @@ export function pastedText(page: DesignPage, words: string): DesignElement {
   const w = Math.round(page.w * 0.6);
   const place = { x: Math.round((page.w - w) / 2), y: Math.round(page.h * 0.4), w };
   const look = { size, font: usedFont(page, 'body'), color: textColorFor(page), lh: 1.4 };
-  const text = cleanEl({ type: 'text', text: words.trim().slice(0, 4000), ...place, ...look }) as ElementOf<'text'>;
+  const text = cleanEl({ type: 'text', text: cutText(words.trim(), 4000), ...place, ...look }) as ElementOf<'text'>;
   return { ...text, h: textHeight(text) };
 }
 

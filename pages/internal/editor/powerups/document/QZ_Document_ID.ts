@@ -1,3 +1,4 @@
+import { cutText } from '#contract/cut-text.ts';
 import type { WrittenTogether } from '../../model/sharing/merge.ts';
 import './document.css';
 import { html } from 'lit';
@@ -157,7 +158,7 @@ export class QZ_Document_ID
   }
 
   private get firstLine(): string {
-    return plainDocumentText(this.ops).trim().split('\n')[0]?.slice(0, 80) ?? '';
+    return cutText(plainDocumentText(this.ops).trim().split('\n')[0] ?? '', 80);
   }
 
   override getLayerLabel(): string {

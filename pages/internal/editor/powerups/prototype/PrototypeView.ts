@@ -1,5 +1,6 @@
 import { leadToSame } from '#common/frame-key.ts';
 import { focusedElement } from '#common/utils/focus.ts';
+import { cutText } from '#contract/cut-text.ts';
 import { type FromPrototype, type PickedElement, prototypeMessages, type ToPrototype } from '#contract/powerups/prototype.ts';
 import { Allowance, Failure, patienceForAI } from '../artifact/Allowance.ts';
 import { Budget } from '../artifact/Budget.ts';
@@ -158,7 +159,7 @@ export class PrototypeView {
   }
 }
 
-const textOf = (value: unknown, most = 300) => (typeof value === 'string' ? value.slice(0, most) : '');
+const textOf = (value: unknown, most = 300) => (typeof value === 'string' ? cutText(value, most) : '');
 
 const pickedOf = ({ screen, label, selector, html, qzid }: Readonly<Record<string, unknown>>): PickedElement => ({
   screen: textOf(screen),

@@ -5,6 +5,7 @@ import { addressNow } from '#common/media/picture-address.ts';
 import { checkBox, dropDown, textArea, textField, toolButton } from '#common/widgets/controls.ts';
 import { dateField } from '#common/widgets/fields/date-picker.ts';
 import type { Property } from '#common/widgets/fields/property.ts';
+import { cutText } from '#contract/cut-text.ts';
 import { type FrameField, getFieldTypeLabel } from '#contract/powerups/storyboard/fields.ts';
 import { findFrame, type StoryboardFrame } from '#contract/powerups/storyboard.ts';
 import { fieldMark, fieldTags } from './field-tags.ts';
@@ -87,7 +88,7 @@ export function getFileNameFromUrl(url: string): string {
   try {
     const name = decodeURIComponent(url.slice(url.lastIndexOf('/') + 1).replace(/\?.*$/s, ''));
     if (name.length <= longestName) return name || 'File';
-    return `${name.slice(0, 25)}...${name.includes('.') ? name.slice(name.lastIndexOf('.')) : ''}`;
+    return `${cutText(name, 25)}...${name.includes('.') ? name.slice(name.lastIndexOf('.')) : ''}`;
   } catch {
     return 'File';
   }

@@ -1,6 +1,7 @@
 import type { IconName } from '#common/icons.ts';
 import type { Box, Point } from '#common/utils/geometry.ts';
 import { keyTable } from '#common/widgets/command.ts';
+import { cutText } from '#contract/cut-text.ts';
 import type { Wireframe, WireframeNode } from '#contract/powerups/wireframe.ts';
 import { clipTags } from '#stage/clip-tags.ts';
 import type { Host, Scene, Thing, Turn, Words } from '#stage/Scene.ts';
@@ -289,10 +290,12 @@ function mainWords({ type, props }: WireframeNode): string {
   const values = drawnProps(type, props);
   const lists = Object.entries(WIDGETS.get(type)?.props ?? {}).filter(([key, each]) => isWordsProp(key, each));
   const value = values[textProp(type) ?? lists[0]?.[0] ?? ''];
-  return richPlain(Array.isArray(value) ? listOf(value).join(' ').replaceAll('|', ' ') : storedPropText(value))
-    .replace(/\s+/g, ' ')
-    .trim()
-    .slice(0, longestWords);
+  return cutText(
+    richPlain(Array.isArray(value) ? listOf(value).join(' ').replaceAll('|', ' ') : storedPropText(value))
+      .replace(/\s+/g, ' ')
+      .trim(),
+    longestWords,
+  );
 }
 
 function iconOf(node: WireframeNode): IconName {

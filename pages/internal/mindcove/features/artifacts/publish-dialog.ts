@@ -13,6 +13,7 @@ import {
   artifactCategories,
   artifactScopes,
 } from '#contract/artifact-library.ts';
+import { cutText } from '#contract/cut-text.ts';
 import type { ArtifactDetails } from '#contract/rooms/artifact-library.ts';
 import type { QZ_Artifact_ID } from '#editor/powerups/artifact/QZ_Artifact_ID.ts';
 import type { QZ_ArtifactLibrary } from './QZ_ArtifactLibrary.ts';
@@ -92,7 +93,7 @@ class PublishForm {
         this.field('tags').write(
           text
             .split(',')
-            .map((tag) => tag.trim().slice(0, 30))
+            .map((tag) => cutText(tag.trim(), 30))
             .filter(Boolean)
             .slice(0, 12),
         ),

@@ -6,6 +6,7 @@ import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { toolButton } from '#common/widgets/controls.ts';
 import type { IntakeQuestion } from '#contract/ai/hands.ts';
 import type { BrandKit } from '#contract/brand-kits.ts';
+import { cutText } from '#contract/cut-text.ts';
 import type { Skill } from '#subjects/skills/skill.ts';
 
 export interface IntakeAnswer {
@@ -186,7 +187,7 @@ export class IntakeForm {
     };
     if (!logo) return html`<div><button type="button" class="qz-btn" @click=${pick}>${icon('photo')}Choose a picture</button></div>`;
     return html`<div class="hands-logo">
-      <img src=${pictureAddress(logo.id)} alt="" /><span class="qz-clip">${(logo.name || 'logo').slice(0, 24)}</span>
+      <img src=${pictureAddress(logo.id)} alt="" /><span class="qz-clip">${cutText(logo.name || 'logo', 24)}</span>
       ${toolButton('Remove', 'x', () =>
         this.write(() => {
           this.logo = undefined;

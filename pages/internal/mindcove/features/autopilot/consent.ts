@@ -1,4 +1,5 @@
 import type { PilotAction } from '#contract/ai/autopilot.ts';
+import { cutText } from '#contract/cut-text.ts';
 import { parseCombo } from './acting/keys.ts';
 
 /** Each removal is allowed anew. */
@@ -92,7 +93,7 @@ export function actionLabel(action: PilotAction, nameOf: (ref: string) => string
     case 'hover':
       return `Point at ${nameOf(action.ref)}`;
     case 'type':
-      return `Type "${action.text.slice(0, 40)}"${action.enter ? ' and press Enter' : ''}`;
+      return `Type "${cutText(action.text, 40)}"${action.enter ? ' and press Enter' : ''}`;
     case 'key':
       return `Press ${action.keys}`;
     case 'drag': {
@@ -112,7 +113,7 @@ export function actionLabel(action: PilotAction, nameOf: (ref: string) => string
     case 'find':
       return `Look for "${action.text}"`;
     case 'generate':
-      return `Ask Veka to create: ${action.prompt.slice(0, 60)}`;
+      return `Ask Veka to create: ${cutText(action.prompt, 60)}`;
     case 'wait':
       return 'Wait';
     default:

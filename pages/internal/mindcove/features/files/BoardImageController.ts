@@ -8,6 +8,7 @@ import type { Point } from '#common/utils/geometry.ts';
 import { readTextFile } from '#common/utils/read-text-file.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { imageEditorId } from '#contract/artifact-library.ts';
+import { cutText } from '#contract/cut-text.ts';
 import { pasteTable, placeSheet, type SheetPlace } from '#editor/canvas/project/paste-table.ts';
 import type { QZ_ImageComp } from '#editor/components/pictures/QZ_ImageComp.ts';
 import { ImageController } from '#editor/features/images/ImageController.ts';
@@ -135,7 +136,7 @@ export class BoardImageController extends ImageController {
   override async openImageEditor(imageID: string, component: QZ_ImageComp | null = null): Promise<void> {
     const library = !qz_main.FILEMODE && isLibraryID(imageID) && (await this.editor.use('artifactLibrary'));
     if (!library) return super.openImageEditor(imageID, component);
-    const name = this.getImageByID('', imageID)?.name.slice(0, 60) || 'Picture';
+    const name = cutText(this.getImageByID('', imageID)?.name ?? '', 60) || 'Picture';
     const picture = { url: `qzlib:${imageID}`, name, solo: true };
     const place = component ? { from: 'board', cid: component.cid, edit: true } : { from: 'upload' };
     const options = {

@@ -3,6 +3,7 @@ import { icon } from '#common/icons.ts';
 import type { QZ_DesignFileCommentMarker as Marker } from '#common/records/design-files.ts';
 import { formatMediaTime } from '#common/utils/amounts.ts';
 import { pictureIfAny } from '#common/widgets/picture-if-any.ts';
+import { cutText } from '#contract/cut-text.ts';
 import { frameOf } from '../viewers/posters.ts';
 import type { VideoViewer } from '../viewers/VideoViewer.ts';
 import type { CommentsController } from './CommentsController.ts';
@@ -38,7 +39,7 @@ export function videoComments(comments: CommentsController, viewer: VideoViewer)
 
 export function timelineMarkers(comments: CommentsController, viewer: VideoViewer): TemplateResult[] {
   return comments.markers.map(
-    (marker) => html`<button aria-label="${formatMediaTime(timeOf(marker))} ${marker.messages[0]?.message.slice(0, 140)}" data-tooltip
+    (marker) => html`<button aria-label="${formatMediaTime(timeOf(marker))} ${cutText(marker.messages[0]?.message ?? '', 140)}" data-tooltip
       style="left: ${Math.min(timeOf(marker) / viewer.duration, 1) * 100}%" @click=${() => visit(comments, viewer, marker)}>
       <span inert>${authorOf(marker.messages[0])}</span>
     </button>`,

@@ -5,6 +5,7 @@ import { QZ_Project } from '#common/records/QZ_Project.ts';
 import { shell } from '#common/shell.ts';
 import { hvoEscapeXMLAttr } from '#common/utils/escaping.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
+import { cutText } from '#contract/cut-text.ts';
 import { longestTitle } from '#contract/records/ProjectRecord.ts';
 import { type DBComponentRecord, withPages } from '#contract/records/SavedComponentRecord.ts';
 import { blankProject, drawingTypes } from '../../files/kinds.ts';
@@ -41,7 +42,7 @@ export async function makeProject(
   const page = isTemplate || start.components ? pageEntry(eid, start.name) : pagesOf(start.outline);
   const project = Object.assign(new QZ_Project(), {
     id,
-    title: typed.trim() ? typed.slice(0, longestTitle) : defaultTitle(start),
+    title: typed.trim() ? cutText(typed, longestTitle) : defaultTitle(start),
     creator: user.username,
     projectType: powerupId ? 'powerupproject' : 'uidrawing',
     powerupId,

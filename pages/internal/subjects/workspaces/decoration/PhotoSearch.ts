@@ -2,6 +2,7 @@ import { seenThroughService } from '#common/media/outside-picture.ts';
 import { QZ_Global } from '#common/QZ_Global.ts';
 import { fetchFromService } from '#common/remote.ts';
 import type { FoundPhotos, Photo, PictureSearches } from '#contract/covers.ts';
+import { cutText } from '#contract/cut-text.ts';
 import { PagedListing } from '../PagedListing.ts';
 import { type ChosenPicture, measurePicture } from './pictures.ts';
 
@@ -40,11 +41,7 @@ export async function downloadFromWeb({ downloadUrl, description }: Photo): Prom
   const response = await fetchFromService(seenThroughService(downloadUrl));
   const content = await response.blob();
   if (!response.ok || !content.type.startsWith('image/')) throw new Error('This picture cannot be fetched from where it lies.');
-  const name =
-    description
-      .replaceAll(/[\\/:*?"<>|]+/g, ' ')
-      .trim()
-      .slice(0, 60) || 'Picture';
+  const name = cutText(description.replaceAll(/[\\/:*?"<>|]+/g, ' ').trim(), 60) || 'Picture';
   return new File(
     [content],
     `${name}.${content.type

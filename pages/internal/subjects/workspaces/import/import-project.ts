@@ -6,6 +6,7 @@ import { uploadFile } from '#common/remote.ts';
 import { shell } from '#common/shell.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
 import { alert } from '#common/widgets/questions.ts';
+import { cutText } from '#contract/cut-text.ts';
 import type { UnpackedProject } from '#contract/main/files.ts';
 import { longestTitle } from '#contract/records/ProjectRecord.ts';
 import { askPassword } from '../../files/ask-password.ts';
@@ -60,7 +61,7 @@ async function upload(unpacked: UnpackedProject, path: string, spaceId: string):
   const { content, blobs } = await readProject(unpacked);
   const description = new Blob([JSON.stringify(content)]);
   const name = path.replace(/^.*[/\\]/, '');
-  const title = (name.replace(/\.\w+$/, '').trim() || name).slice(0, longestTitle);
+  const title = cutText(name.replace(/\.\w+$/, '').trim() || name, longestTitle);
   const [pid, dtype] = [guidGenerator(), drawingTypes[projectFileKindOf(path)]];
   const fields = { pid, dtype, title, spaceId, length: String(description.size) };
   if ((await uploadFile('projectimport', fields, new File([description, ...blobs], name))).trim() === 'fail')

@@ -1,3 +1,4 @@
+import { cutText } from '#contract/cut-text.ts';
 import './code-session.css';
 import { html, nothing, type TemplateResult } from 'lit';
 import { fontFamilyOf, quotedFamily } from '#common/fonts/local-fonts.ts';
@@ -266,7 +267,7 @@ export class QZ_ClaudeCodeSession_ID extends withProperties(Widget, codeSession)
       const { cid } = component;
       if (!cid || cid === this.cid) continue;
       const label = labelOf(component);
-      if (label) items.push({ cid, label: label.slice(0, 80), type: kindTitleOf(component).replace('2', '') });
+      if (label) items.push({ cid, label: cutText(label, 80), type: kindTitleOf(component).replace('2', '') });
       if (items.length === mostItems) break;
     }
     return items;

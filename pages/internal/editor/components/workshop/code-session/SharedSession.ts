@@ -1,3 +1,4 @@
+import { cutText } from '#contract/cut-text.ts';
 import {
   applyOperation,
   isLater,
@@ -315,7 +316,7 @@ export class SharedSession {
     }
     if (t === 'sync' && rid && this.hosting.isHere && this.staysHost(Object(data), canEdit)) this.sendSnapshot(from, String(rid));
     if (t === 'snap') this.applySnapshot(Object(data), from);
-    if (t === 'notice') this.place.tell(String(text ?? '').slice(0, 300));
+    if (t === 'notice') this.place.tell(cutText(String(text ?? ''), 300));
   }
 
   private hear(from: string, operation: SessionOperation): void {

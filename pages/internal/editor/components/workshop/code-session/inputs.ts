@@ -1,3 +1,4 @@
+import { cutText } from '#contract/cut-text.ts';
 import type { Input } from '#contract/powerups/code-session/record.ts';
 
 export interface ChangedLine {
@@ -25,7 +26,7 @@ export function inputView(tool: string, input: Input = {}, summary = ''): InputV
   return Object.keys(input).length > 0 ? { detail: shortened(JSON.stringify(input, null, 2), 3000) } : undefined;
 }
 
-export const shortened = (text: string, most: number): string => (text.length > most ? `${text.slice(0, most)}…` : text);
+export const shortened = (text: string, most: number): string => (text.length > most ? `${cutText(text, most)}…` : text);
 
 function linesOf(sign: ChangedLine['sign'], text: unknown, most: number): ChangedLine[] {
   if (typeof text !== 'string' || text === '') return [];

@@ -1,3 +1,4 @@
+import { cutText } from '#contract/cut-text.ts';
 import type { WrittenTogether } from '#editor/model/sharing/merge.ts';
 import './prompt-box.css';
 import { html, nothing, type TemplateResult } from 'lit';
@@ -312,7 +313,7 @@ export class QZ_AIPromptBox_ID extends withProperties(Owned, promptBox, owned) i
       const icon = outputIcon(types[outputType]);
       return {
         icon,
-        label: prompt.length > 60 ? `${prompt.slice(0, 58)}…` : prompt,
+        label: prompt.length > 60 ? `${cutText(prompt, 58)}…` : prompt,
         hint,
         run: () => this.navigateToComponent(generatedEid),
       };

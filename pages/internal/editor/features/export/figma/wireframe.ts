@@ -1,3 +1,4 @@
+import { cutText } from '#contract/cut-text.ts';
 import { ICONS } from '#editor/powerups/wireframe/drawing/icons.ts';
 import { gradientOf } from '#editor/powerups/wireframe/drawing/looks/colors.ts';
 import { glassShadow, type ShadowLayer } from '#editor/powerups/wireframe/drawing/looks/shadows.ts';
@@ -137,7 +138,7 @@ export function figText(s: TextNote, T: WireframeTheme): FigmaNode {
     ...(s.underline && { textDecoration: 'UNDERLINE' }),
     textAlignHorizontal: hangs[s.anchor],
   };
-  const node = { type: 'TEXT', name: characters.length > 40 ? `${characters.slice(0, 39)}…` : characters, ...own };
+  const node = { type: 'TEXT', name: characters.length > 40 ? `${cutText(characters, 39)}…` : characters, ...own };
   if (s.multi) {
     const lineHeight = { value: s.lineH, unit: 'PIXELS' };
     const box = { x: r1(s.x), y: r1(s.y), width: Math.ceil(s.w + 4), height: Math.ceil(s.h) };

@@ -4,6 +4,7 @@ import { QZ_Project } from '#common/records/QZ_Project.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
 import { quotedWords } from '#common/utils/text.ts';
 import { alert } from '#common/widgets/questions.ts';
+import { cutText } from '#contract/cut-text.ts';
 import { getLogMessage } from '#contract/notices/log-messages.ts';
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { type Asking, fail, succeed, textIn } from './asking.ts';
@@ -14,7 +15,7 @@ const longestNotice = 500;
 export const noticeAnswers = {
   /** The command of a page is a word among its data: what the room does is never its choice. */
   async sendPowerupNotification({ project, powerup }: Asking, record: object): Promise<unknown> {
-    const [command, messageStr] = [textIn(record, 'cmd'), textIn(record, 'messageStr').slice(0, longestNotice)];
+    const [command, messageStr] = [textIn(record, 'cmd'), cutText(textIn(record, 'messageStr'), longestNotice)];
     const data = { ...record, id: powerup.id };
     const { rtc } = qz_main;
     rtc?.send('powerupNotification', { powerupId: powerup.id, powerupName: powerup.name, messageStr, data, ...rtc.senderFields });

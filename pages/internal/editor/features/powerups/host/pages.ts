@@ -1,3 +1,4 @@
+import { cutText } from '#contract/cut-text.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { getCompText } from '#editor/components/base/layers.ts';
 import { isGroup } from '#editor/model/PropertyStore.ts';
@@ -47,7 +48,7 @@ export const pageAnswers = {
     if (frame.place !== 'sidebar') return fail('A page can only be shown from the panel.');
     const texts = Object.entries(('texts' in options && Object(options.texts)) || {});
     const shown = new Map(texts.filter((entry): entry is [string, string] => typeof entry[1] === 'string'));
-    const title = textIn(options, 'title').slice(0, 60);
+    const title = cutText(textIn(options, 'title'), 60);
     const ended = () => frame.post({ method: 'refresh', data: { hasPreviewEnded: true } });
     startPreview(editor, title ? `${powerup.name}: ${title}` : powerup.name, shown, ended);
     return succeed();

@@ -1,6 +1,7 @@
 import { QZ_Global } from '#common/QZ_Global.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { QZ_Powerup } from '#common/records/catalogue.ts';
+import { cutText } from '#contract/cut-text.ts';
 import { type Asking, fail, succeed, textIn } from './asking.ts';
 
 /** The user, the project, and the other pages of the same power-up. */
@@ -45,7 +46,7 @@ export const projectAnswers = {
     const { powerupController } = qz_main;
     if (!powerupController || powerupController.modal) return fail('A dialog is open already.');
     const isResizable = 'isResizable' in options && options.isResizable === true;
-    const title = textIn(options, 'title').trim().slice(0, 100) || powerup.name;
+    const title = cutText(textIn(options, 'title').trim(), 100) || powerup.name;
     void powerupController.openModal(powerup, { page: textIn(options, 'page'), title, isResizable });
     return succeed();
   },

@@ -1,6 +1,7 @@
 import { allowedHere, allowHere } from '#common/kept/allowed.ts';
 import { plainWords } from '#common/utils/plain-words.ts';
 import { confirm } from '#common/widgets/questions.ts';
+import { cutText } from '#contract/cut-text.ts';
 import type { Grant } from '#contract/powerups/artifact/board-calls.ts';
 import { grantKey, grantsOf, QZ_ARTIFACT_GRANTS, readGrants } from '#contract/powerups/artifact/grants.ts';
 import { taskQueue } from '#contract/task-queue.ts';
@@ -54,7 +55,7 @@ export class Permissions {
     // An earlier question may have been the same, or the application may have gone meanwhile.
     if (this.given.includes(name)) return true;
     if (!board.canWrite || !board.comp.view.isOpen || board.visit !== visit) return false;
-    const title = plainWords(board.comp.text).slice(0, 80) || 'This artifact';
+    const title = cutText(plainWords(board.comp.text), 80) || 'This artifact';
     const detail = `${title} wants to ${QZ_ARTIFACT_GRANTS[name]}. You can turn this off later in the artifact menu.`;
     const isAllowed = await confirm(title, { detail, action: 'Allow', refusal: 'Not now', isUnasked: true }).catch(() => false);
     // Another application may stand there now, of which the question did not speak.

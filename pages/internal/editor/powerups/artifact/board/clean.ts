@@ -1,4 +1,5 @@
 import { isLibraryID } from '#common/media/picture-address.ts';
+import { cutText } from '#contract/cut-text.ts';
 
 /** What an application says is a text: without control characters, and no longer than that. Empty when nothing is left. */
 export function cleanText(value: unknown, longest: number): string {
@@ -8,7 +9,7 @@ export function cleanText(value: unknown, longest: number): string {
     // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what goes.
     .replaceAll(/[\u0000-\u0008\u000b-\u001f\u007f]/g, '')
     .trim();
-  return text.slice(0, longest).toWellFormed().trim();
+  return cutText(text, longest).toWellFormed().trim();
 }
 
 /** How applications name a picture of the project. */

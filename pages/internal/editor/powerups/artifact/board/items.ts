@@ -1,6 +1,7 @@
 import { QZ_Permission } from '#common/QZ_Permission.ts';
 import { plainWords } from '#common/utils/plain-words.ts';
 import { clamp } from '#contract/clamp.ts';
+import { cutText } from '#contract/cut-text.ts';
 import { markupOf } from '#contract/markup.ts';
 import type { BoardArguments } from '#contract/powerups/artifact/board-calls.ts';
 import { growToText } from '#editor/components/base/fitting-size.ts';
@@ -190,7 +191,7 @@ function applyChange(component: QZ_Component, change: Change): void {
 
 /** Keeps the page as it is before much of it changes. Should that fail, an undo still brings it back. */
 async function checkpoint({ comp, editor }: QZ_ArtifactBoard): Promise<void> {
-  const title = plainWords(comp.text).slice(0, 60) || 'artifact';
+  const title = cutText(plainWords(comp.text), 60) || 'artifact';
   if (!comp.onPage || QZ_Permission.deny(editor.projectObj, 'canManageRevisions')) return;
   const revisions = await editor.use('revisionController');
   await revisions?.keep(comp.onPage, `Before ${title} changes`, false).catch(console.warn);

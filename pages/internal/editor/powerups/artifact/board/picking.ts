@@ -1,5 +1,6 @@
 import { html } from 'lit';
 import { plainWords } from '#common/utils/plain-words.ts';
+import { cutText } from '#contract/cut-text.ts';
 import { MAX_ITEMS, type Operation } from './ArtifactBoard.ts';
 import { kindMatch, kindPhrase } from './kinds.ts';
 import { Refused } from './Refused.ts';
@@ -19,7 +20,7 @@ export const pick: Operation<'pick'> = async (board, { kinds, multiple, edit }) 
   };
   const tools = () =>
     html`<label class="qz-check"><input type="checkbox" checked @change=${allow} />It may change ${several ? 'them' : 'it'}</label>`;
-  const title = plainWords(comp.text).slice(0, 40) || 'this artifact';
+  const title = cutText(plainWords(comp.text), 40) || 'this artifact';
   // An application in focus mode would cover what is to be clicked.
   if (editor.focusComp) editor.exitFocusMode();
   const choosing = editor.pickComponents('artifact', `Click ${kindPhrase(asked)}${several ? ', or several,' : ''} for ${title}`, {

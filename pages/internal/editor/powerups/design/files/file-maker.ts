@@ -1,3 +1,4 @@
+import { cutText } from '#contract/cut-text.ts';
 import { possibleScale } from '#contract/main/sheets.ts';
 import type { DesignPage } from '#contract/powerups/design.ts';
 import { type FetchedPicture, fetchPictures } from '../../base/fetch-pictures.ts';
@@ -91,7 +92,7 @@ export function scaledPageSize(page: Pick<DesignPage, 'w' | 'h'>, scale: number)
 }
 
 /** The name of a file without its ending. */
-export const fileBase = (title: string): string => fileName(title).replace(/^\.+/, '').slice(0, 80).trim() || 'design';
+export const fileBase = (title: string): string => cutText(fileName(title).replace(/^\.+/, ''), 80).trim() || 'design';
 
 /** A name that every system takes. */
-export const fileName = (name: string): string => name.replaceAll(/[\\/:*?"<>|]+/g, '-').slice(0, 120);
+export const fileName = (name: string): string => cutText(name.replaceAll(/[\\/:*?"<>|]+/g, '-'), 120);

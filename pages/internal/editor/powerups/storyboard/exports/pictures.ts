@@ -1,4 +1,5 @@
 import { sanitizeFilename } from '#common/utils/file-name.ts';
+import { cutText } from '#contract/cut-text.ts';
 import { frameOrder, type Storyboard } from '#contract/powerups/storyboard.ts';
 import { fetchPictureFile } from '../../base/fetch-pictures.ts';
 import { projectFolders } from '../../base/project.ts';
@@ -33,7 +34,7 @@ export async function zipPictures(
     if (!file) continue;
     const number = String(index + 1).padStart(3, '0');
     const ending = file.type.replace(/^image\/(?:x-|vnd\.)?|\+xml$/g, '').replace('jpeg', 'jpg');
-    files[`${number} ${sanitizeFilename(title, 'frame').slice(0, 80).toWellFormed()}.${ending}`] = new Uint8Array(await file.arrayBuffer());
+    files[`${number} ${cutText(sanitizeFilename(title, 'frame'), 80)}.${ending}`] = new Uint8Array(await file.arrayBuffer());
   }
   const missing = pictures.length - Object.keys(files).length;
   if (missing === pictures.length) throw new Error('No picture could be fetched');

@@ -1,5 +1,6 @@
 import { inNextFrame } from '#common/utils/next-frame.ts';
 import { readTextFile } from '#common/utils/read-text-file.ts';
+import { cutText } from '#contract/cut-text.ts';
 import './import-dialog.css';
 import { html, nothing, type TemplateResult } from 'lit';
 import { countText, sizeText } from '#common/utils/amounts.ts';
@@ -138,7 +139,7 @@ export class ImportDialog {
       return this.status || this.isReading ? nothing : html`<p class="qz-quiet">The frames of the script show here.</p>`;
     const hidden = frames.length - mostShown;
     const frame = ({ sequence, title, description }: ImportFrame) =>
-      html`<li><small>Frame ${sequence}</small><b>${title}</b><span>${description.slice(0, 100)}</span></li>`;
+      html`<li><small>Frame ${sequence}</small><b>${title}</b><span>${cutText(description, 100)}</span></li>`;
     return html`<ol class="qz-scroll" tabindex="0" aria-label="Frames">${frames.slice(0, mostShown).map(frame)}
       ${hidden > 0 ? html`<li class="qz-quiet">+${hidden} more</li>` : nothing}</ol>`;
   }

@@ -4,6 +4,7 @@ import { tellProblem } from '#common/problems.ts';
 import { formatMediaTime } from '#common/utils/amounts.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { busyLine } from '#common/widgets/progress.ts';
+import { cutText } from '#contract/cut-text.ts';
 import type { DesignPage, DesignRect, ElementOf } from '#contract/powerups/design.ts';
 import { boxFor, hasRecording, type MediaOrder } from '#contract/powerups/video.ts';
 import { editLater } from '../edit-later.ts';
@@ -78,7 +79,7 @@ export class Orders {
       const wish = { prompt: words, w: Math.round(box.w), h: Math.round(box.h), ...(src && { imageurl: addressNow(src) }) };
       const made =
         kind === 'video'
-          ? { film: { ...(await makeClip(wish, job.signal)), title: prompt.slice(0, 60) } }
+          ? { film: { ...(await makeClip(wish, job.signal)), title: cutText(prompt, 60) } }
           : { picture: await makePicture(wish, job.signal) };
       const instead = mode === 'add' ? undefined : picture?.id;
       editLater(video, () => video.changeVideo('placeMade', { scene, instead, box, prompt, ...made }));

@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { clamp } from '#contract/clamp.ts';
+import { cutText } from '#contract/cut-text.ts';
 import { plainText } from '#contract/powerups/design/marks.ts';
 import type { Anim, DesignElement } from '#contract/powerups/design.ts';
 import { runGesture } from '#stage/run-gesture.ts';
@@ -9,7 +10,7 @@ import type { VideoTimeline } from './VideoTimeline.ts';
 
 const nameOf = (element: DesignElement) =>
   element.name ||
-  (element.type === 'text' ? plainText(element.text).replace(/\s+/g, ' ').trim().slice(0, 60) : '') ||
+  (element.type === 'text' ? cutText(plainText(element.text).replace(/\s+/g, ' ').trim(), 60) : '') ||
   TYPE_LABELS[element.type];
 
 const rounded = (seconds: number) => Math.round(seconds * 20) / 20;

@@ -1,3 +1,4 @@
+import { cutText } from '#contract/cut-text.ts';
 import type { WireframeNode } from '#contract/powerups/wireframe.ts';
 import { alpha, hexOn } from './colors.ts';
 import { type PageBox, type PageElement, shows } from './elements.ts';
@@ -70,7 +71,7 @@ export function pictureNode(el: PageElement): NewWidget | undefined {
   if (Math.min(w, h) < 2 || (!pic && (!pictures.has(type) || Math.min(w, h) < 16))) return undefined;
   const radius = Math.round(radiusOf(el));
   const isRound = Math.abs(w - h) < 2 && radius >= 0.48 * w;
-  const name = source.container.alt?.trim().slice(0, 120);
+  const name = cutText(source.container.alt?.trim() ?? '', 120);
   return {
     type: 'image',
     x,

@@ -1,5 +1,6 @@
 import type { Point } from '#common/utils/geometry.ts';
 import { clamp } from '#contract/clamp.ts';
+import { cutText } from '#contract/cut-text.ts';
 import { readWireframe, type WireframeNode } from '#contract/powerups/wireframe.ts';
 import type { Flag, Host, OrderStep, Placement } from '#stage/Scene.ts';
 import { containersOf, nodeMap } from '../drawing/tree.ts';
@@ -71,7 +72,7 @@ export const widgetLayerChanges = {
   rename({ nodes }: WireframeScreen, { id, name }: { id: string; name: string }): void {
     const node = nodes.find((each) => each.id === id);
     if (!node) return;
-    node.name = name.trim().slice(0, longestName);
+    node.name = cutText(name.trim(), longestName);
     if (!node.name) delete node.name;
   },
 

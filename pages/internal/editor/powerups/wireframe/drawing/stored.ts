@@ -1,9 +1,9 @@
+import { cutText } from '#contract/cut-text.ts';
 import type { Wireframe, WireframeNode } from '#contract/powerups/wireframe.ts';
 import { cleanStyle, STYLE, type StyleField } from './looks/style.ts';
 import { defaults } from './registry.ts';
 
 const longestName = 120;
-const halfEmoji = /[\ud800-\udbff]$/;
 
 /** A screen as it is stored: what a widget has by default is left out, and what it doesn't know stays. */
 export function storedForm({ nodes, frame, device, layouts }: Wireframe): Wireframe {
@@ -17,7 +17,7 @@ export function storedForm({ nodes, frame, device, layouts }: Wireframe): Wirefr
 }
 
 function storedNode({ id, type, x, y, w, h, parent, ...node }: WireframeNode): WireframeNode {
-  const name = node.name?.trim().slice(0, longestName).replace(halfEmoji, '');
+  const name = cutText(node.name?.trim() ?? '', longestName);
   const style = tidyStyle(cleanStyle(node.style));
   const props = ownProps(type, node.props);
   return {

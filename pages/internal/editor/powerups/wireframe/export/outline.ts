@@ -1,3 +1,4 @@
+import { cutText } from '#contract/cut-text.ts';
 import type { Wireframe } from '#contract/powerups/wireframe.ts';
 import { isData, widgetWordsOf } from '../answers/words.ts';
 import { deviceOr } from '../drawing/devices.ts';
@@ -74,7 +75,7 @@ export function summary({ shapes, type, props, def, style = {} }: WidgetLayer): 
   const text = words.join(' | ');
   const named = icons.length > 0 ? [`${icons.length > 1 ? 'icons' : 'icon'} ${[...new Set(icons)].join(' ')}`] : [];
   const more = [...state, ...named, ...own].join(', ');
-  return [text.length > mostLetters ? `${text.slice(0, mostLetters).trimEnd()}…` : text, more && `(${more})`].filter(Boolean).join(' ');
+  return [text.length > mostLetters ? `${cutText(text, mostLetters).trimEnd()}…` : text, more && `(${more})`].filter(Boolean).join(' ');
 }
 
 /** What a request to build the screen says of it. */

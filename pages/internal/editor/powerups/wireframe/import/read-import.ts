@@ -1,6 +1,7 @@
 import { shell } from '#common/shell.ts';
 import { countText } from '#common/utils/amounts.ts';
 import { clamp } from '#contract/clamp.ts';
+import { cutText } from '#contract/cut-text.ts';
 import { PAINT_TAG, type PaintObject } from '#contract/paint-object.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { readWireframe, type WireframeNode, type WireframePage } from '#contract/powerups/wireframe.ts';
@@ -151,7 +152,7 @@ const sideOf = (value: unknown): number | undefined => {
 /** Everything that enters a document goes through its reader. */
 function finish(page: WireframePage, notes: readonly string[]): ImportedScreen {
   const { device = 'none' } = page;
-  const title = page.title?.trim().slice(0, longestTitle) ?? '';
+  const title = cutText(page.title?.trim() ?? '', longestTitle);
   const all = withNewIds(readWireframe({ nodes: page.nodes }).nodes);
   if (all.length === 0) throw new ImportProblem('There are no widgets in this text.');
   const nodes = all.slice(0, mostWidgets);

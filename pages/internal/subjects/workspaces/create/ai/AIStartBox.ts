@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { pickFiles } from '#common/utils/pick-files.ts';
 import { toolButton } from '#common/widgets/controls.ts';
+import { cutText } from '#contract/cut-text.ts';
 import { attachmentChip } from '#subjects/assistant/Attachment.ts';
 import { MessageField } from '#subjects/mentions/MessageField.ts';
 import { type ConvertKind, experienceConvertKinds, type StartFile, validateExperienceFile } from './convert-kinds.ts';
@@ -88,4 +89,4 @@ export class AIStartBox {
   }
 }
 
-const shortName = (name: string) => (name.length > 30 ? `${name.slice(0, 28)}...` : name);
+const shortName = (name: string) => (name.length > 30 ? `${cutText(name, 28)}...` : name);

@@ -1,3 +1,4 @@
+import { cutText } from '#contract/cut-text.ts';
 import { type Markup, tag, wordsMarkup } from '../markup.ts';
 import { drawnFontFamily } from './fonts.ts';
 import { measure } from './measure.ts';
@@ -44,5 +45,5 @@ export function shortenedLabel(text: string, room: number, face: { font: string;
     if (measure(`${text.slice(0, middle)}…`, face) <= room) short = middle;
     else long = middle;
   }
-  return short ? `${text.slice(0, short).trimEnd()}…` : '';
+  return short ? `${cutText(text, short).trimEnd()}…` : '';
 }
