@@ -1,5 +1,6 @@
 import { gunzipSync, gzipSync } from 'node:zlib';
 import { unzipSync } from 'fflate';
+import { io } from 'socket.io-client';
 import { afterAll, expect, test } from 'vitest';
 import type { QZ_ExportManager } from '#contract/managers/QZ_ExportManager.ts';
 import type { QZ_FeedbackManager } from '#contract/managers/QZ_FeedbackManager.ts';
@@ -7,6 +8,7 @@ import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts'
 import type { QZ_RevisionManager } from '#contract/managers/QZ_RevisionManager.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { proofOf } from '#contract/remote-call.ts';
+import { joinString } from '#contract/rooms/room.ts';
 import { startTestService } from '../../startTestService.ts';
 import { longestPlain } from '../../store/Pages.ts';
 
@@ -97,4 +99,24 @@ test('a very long page that was stored plain is packed when it is first opened',
   service.inside.pages.save(service.inside.projects.find(ada as never, id) as never, { eid: 'a', name: 'A', projectid: id, data: text });
   expect((await read(id)) === text).toBe(true);
   expect(service.inside.database.get('SELECT length(data) AS plain FROM pages WHERE projectid = ?', id)).toEqual({ plain: 0 });
+});
+
+test('a vote on a very long page waits in its window until the service has read the page again', async () => {
+  const id = await board();
+  await save(ada, id, pageOf(poll({}), notes));
+  await service.restart();
+  const vote = { type: 'propSingle', eid: 'poll', cid: 'poll', propName: 'votesJson', propValue: '{}' };
+  const changeobj = { ...vote, act: { type: 'vote', by: grace.username, key: '1' } };
+  const send = async () => {
+    const { username, password } = grace;
+    const socket = io(service.url, { auth: { username, password }, transports: ['websocket'], forceNew: true });
+    await socket.emitWithAck('adduser', joinString('session', username, id));
+    const answer = await socket.emitWithAck('sendmsg', { cmd: 'changesync', pageid: 'a', changeobj });
+    socket.disconnect();
+    return answer;
+  };
+  expect(await send()).toEqual({ failed: expect.stringContaining('kept in this window') });
+  await expect.poll(send, { timeout: 20_000 }).not.toHaveProperty('failed');
+  const unsaved = (await projects.getPageData(ada, id, '', 'a', false, null, true, true))?.unsaved?.edits;
+  expect(JSON.stringify(unsaved)).toContain(grace.username);
 });
