@@ -3,6 +3,8 @@ import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
 import { QZ_Project } from '#common/records/QZ_Project.ts';
 import { setCookie } from '#common/utils/cookies.ts';
+import { closeDialogs } from '#common/widgets/dialog.ts';
+import { notice } from '#common/widgets/notice.ts';
 import { alert } from '#common/widgets/questions.ts';
 import { addUserLog } from '#subjects/account/user-log.ts';
 import type { AtelionController } from '../AtelionController.ts';
@@ -97,9 +99,16 @@ export const spaceOpeningOperations = {
     main.redraw();
   },
 
-  /** Shows the items of the open workspace that have a public link. */
+  /** Shows the items of the open workspace that have a public link, in the place of the dialog. Power-ups and embeds alone are no projects. */
   listPublicProjects(): void {
-    this.labelController.selectLabel(this.openSpace?.id === 'default' ? 'qzLabelItempublic' : 'qzLabelItempublicprojects');
+    const { openSpace: space } = this;
+    const isPublicProject = ({ share, isdeleted, projectType }: QZ_Project) =>
+      share && !isdeleted && (projectType === 'uidrawing' || projectType === 'designfile');
+    // The default workspace comes page by page.
+    const hasAny = space?.id === 'default' || space?.projects?.some(isPublicProject);
+    if (!hasAny) return void notice("You don't have public projects to view.");
+    closeDialogs();
+    this.labelController.selectLabel(space?.id === 'default' ? 'qzLabelItempublic' : 'qzLabelItempublicprojects');
   },
 
   toggleViewMode(mode: 'grid' | 'list'): void {

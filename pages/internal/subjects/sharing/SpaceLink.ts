@@ -4,7 +4,6 @@ import { QZ_AtelionManager, QZ_PowerupManager } from '#common/managers.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
 import { QZ_Project } from '#common/records/QZ_Project.ts';
-import { closeDialogs } from '#common/widgets/dialog.ts';
 import { toolButton } from '#common/widgets/fields/choices.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { busyLine } from '#common/widgets/progress.ts';
@@ -76,14 +75,10 @@ export class SpaceLink {
         ? html`<ul class="sharing-items" aria-label="Items">${rows}</ul>`
         : html`<p class="qz-quiet">This space has nothing that can be shared publicly yet.</p>`;
     const { atelionController: dashboard } = qz_main;
-    const show = () => {
-      closeDialogs();
-      dashboard?.listPublicProjects?.();
-    };
     const mayShow = live > 0 && dashboard?.openSpace?.id === this.space.id;
     return html`<div class="sharing-row">
         <span class="qz-grow">${live === 1 ? '1 public project' : `${live} public projects`} <span class="qz-quiet">(${live} of ${items.length})</span></span>
-        ${mayShow ? html`<button class="qz-btn is-plain" @click=${show}>Show only these</button>` : nothing}
+        ${mayShow ? html`<button class="qz-btn is-plain" @click=${() => dashboard?.listPublicProjects?.()}>Show only these</button>` : nothing}
         <button class="qz-btn" aria-expanded=${isExpanded} @click=${toggle}>${isExpanded ? 'Hide' : 'Manage'}</button>
       </div>
       ${isExpanded ? html`<div ${ref(reveal)}>${list}</div>` : nothing}`;
