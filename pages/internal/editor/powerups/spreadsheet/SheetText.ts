@@ -12,7 +12,7 @@ export type Cells = Readonly<Record<string, unknown>>;
 type Extent = Pick<Worksheet, 'rows' | 'cols' | 'lines'>;
 
 /** More cells are as quickly written with all the others. */
-const mostCells = 50;
+export const mostCells = 50;
 
 const sections = ['data', 'formulas', 'formatting', 'cellFormats', 'cellFormatOptions', 'cellFormatContext'] as const;
 type Section = (typeof sections)[number];

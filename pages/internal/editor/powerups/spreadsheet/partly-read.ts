@@ -6,7 +6,7 @@ import { rearrange, type Worksheet } from '#contract/powerups/spreadsheet.ts';
 import type { PartlyRead } from '#editor/model/sharing/merge.ts';
 import { applyPatch, type Patch } from '#editor/model/sharing/patch.ts';
 import { arrangedBetween, arrangedBy, arrangedTo, recalled } from './arranging.ts';
-import { type Cells, SheetText } from './SheetText.ts';
+import { type Cells, mostCells, SheetText } from './SheetText.ts';
 
 type Names = ReturnType<typeof lineNames>;
 
@@ -49,7 +49,7 @@ export const readPartly = (sheetOf: (text: string) => Worksheet | undefined): Pa
 
 /** Where cells are written alone, and lines that come at the end. */
 function written(text: string, parts: ReadonlyMap<string, Patch | null>, changed: readonly string[]): string | undefined {
-  const sheet = SheetText.of(text);
+  const sheet = changed.length > mostCells ? undefined : SheetText.of(text);
   if (!sheet) return undefined;
   const { extent } = sheet;
   const before = lineNames(extent);
