@@ -7,9 +7,8 @@ import { tellProblem } from '#common/problems.ts';
 import { keepLostWords } from '#common/widgets/lost-words.ts';
 import type { Told } from '#common/widgets/tell-selected.ts';
 import { getCellId } from '#contract/powerups/spreadsheet/cells.ts';
-import { isFormula } from '#contract/powerups/spreadsheet/formats.ts';
 import { formulaFunctions } from '#contract/powerups/spreadsheet/functions.ts';
-import { lineNames, type NamedSheet, nameLines, type ofCells, placeLines } from '#contract/powerups/spreadsheet/lines.ts';
+import { lineNames, type NamedSheet, nameLines, placeLines } from '#contract/powerups/spreadsheet/lines.ts';
 import {
   type CellFormatting,
   emptySheet,
@@ -39,7 +38,7 @@ import { parseDelimitedText, rowsToSpreadsheetData } from './delimited.ts';
 import { drawGrid } from './draw-grid.ts';
 import { handleCopyCSV, handleExportCSV, handleExportXLSX } from './files/exporting.ts';
 import { pressSheetKey, sheetKeys } from './keys.ts';
-import { readPartly, writtenBy } from './partly-read.ts';
+import { readPartly, rewrittenBy, writeCell, writtenBy } from './partly-read.ts';
 import { metAt } from './pointer.ts';
 import { loadFormulas, Results } from './Results.ts';
 import { SheetCellField } from './SheetCellField.ts';
@@ -107,7 +106,8 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
   protected override changedText(name: keyof typeof spreadsheetChanges, fields: readonly unknown[]): string | undefined {
     const { document: sheet } = this;
     const change = spreadsheetChanges[name] as (sheet: Worksheet, ...fields: readonly unknown[]) => unknown;
-    const arrange = /^(?:insert|delete|move)lines$/.test(name) ? arrangedBy : writtenBy;
+    const isOfSizes = name === 'setsizes' || name === 'fitcolumns';
+    const arrange = /^(?:insert|delete|move)lines$/.test(name) ? arrangedBy : isOfSizes ? rewrittenBy : writtenBy;
     return sheet && arrange((draft) => change(draft, ...fields), sheet, this.data);
   }
 
@@ -124,13 +124,7 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
     if (arranged) return arranged;
     const [old, now] = SheetText.difference(before, after) ?? [];
     if (!old || !now) return undefined;
-    for (const [key, value] of Object.entries(now)) {
-      const [kind, id] = key.split(' ') as [(typeof ofCells)[number], string];
-      if (value === undefined) delete sheet[kind][id];
-      else Object.assign(sheet[kind], { [id]: value });
-      if (kind === 'data' && isFormula(value)) sheet.formulas[id] = value;
-      else if (kind === 'data') delete sheet.formulas[id];
-    }
+    for (const [key, value] of Object.entries(now)) writeCell(sheet, key, value);
     this.results.follow(old, now);
     return { ...sheet, ...SheetText.of(after)?.extent };
   }

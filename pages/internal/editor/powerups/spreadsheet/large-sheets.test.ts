@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { getCellId } from '#contract/powerups/spreadsheet/cells.ts';
+import { getCellId, getCellRange } from '#contract/powerups/spreadsheet/cells.ts';
 import type { CellValue } from '#contract/powerups/spreadsheet/formats.ts';
 import { emptySheet, readSheet, sheetForm, spreadsheetChanges, type Worksheet } from '#contract/powerups/spreadsheet.ts';
 import type { Change } from '#contract/rooms/changes.ts';
@@ -10,7 +10,7 @@ import { takeFromOthers } from '#editor/testing/others-change.ts';
 import { randomNumbers } from '#editor/testing/random-edits.ts';
 import { arrangedBy, exchangeArranged } from './arranging.ts';
 import { Calculation } from './formulas/Calculation.ts';
-import { writtenBy } from './partly-read.ts';
+import { rewrittenBy, writtenBy } from './partly-read.ts';
 import { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
 import { loadFormulas, Results } from './Results.ts';
 import { SheetText } from './SheetText.ts';
@@ -58,6 +58,15 @@ test('cells that are written into the stored text are there as if all of it had 
       return (sheet) => setCellFormat(sheet, { cells, format: 'currency', options: { currency: '"}},' } });
     },
     () => (sheet) => growbelow(sheet, { row: sheet.rows - 1 }),
+    // So many that the whole text is written.
+    () => {
+      const [value, change] = [pick(values), pick([undefined, clearcells, toggleBold, clearFormat])];
+      return (sheet) => {
+        const cells = getCellRange({ row: 0, col: 0 }, { row: sheet.rows - 1, col: sheet.cols - 1 });
+        if (change) change(sheet, { cells });
+        else setcells(sheet, { values: Object.fromEntries(cells.map((id) => [id, value])) });
+      };
+    },
   ];
   const change = (text: string) => {
     const [sheet, change] = [read(text), pick(changes)()];
@@ -66,7 +75,7 @@ test('cells that are written into the stored text are there as if all of it had 
     expect(read(written)).toEqual(read(sheetForm.write(sheet)));
     return written;
   };
-  let base = sheetForm.write(readSheet({ rows: 6, cols: 4 }));
+  let base = sheetForm.write(readSheet({ rows: 50, cols: 5 }));
   for (let time = 0; time < 400; time++) {
     if (time % 50 === 49) {
       const sheet = read(base);
@@ -87,14 +96,14 @@ test('cells that are written into the stored text are there as if all of it had 
   vi.restoreAllMocks();
 });
 
-test('lines that are inserted, deleted and moved are told to others and taken back as if all cells had been compared', () => {
+test('lines that are inserted, deleted, moved and sized are told to others and taken back as if all cells had been compared', () => {
   vi.spyOn(crypto, 'randomUUID').mockImplementation(() => `${next(1e9) + 1e9}-0-0-0-0`);
   const { next, pick } = randomNumbers(11);
   const spreadsheet = new QZ_Spreadsheet_ID();
   const thorough = Object.create(spreadsheet, { partlyRead: { value: undefined } });
   const peer = new QZ_Spreadsheet_ID();
   const formulas = ['=SUM(A1:B4)', '=A2+$C$3', '=B9', '="A1"&A1', '=A3:A5', '=E1'];
-  const { insertlines, deletelines, movelines, setcells, toggleBold } = spreadsheetChanges;
+  const { insertlines, deletelines, movelines, setsizes, setcells, toggleBold } = spreadsheetChanges;
   let text = sheetForm.write(readSheet({ rows: 6, cols: 4 }));
   for (let time = 0; time < 200; time++) {
     const filled = read(text);
@@ -102,9 +111,9 @@ test('lines that are inserted, deleted and moved are told to others and taken ba
     toggleBold(filled, { cells: [getCellId(next(6), next(4))] });
     const before = sheetForm.write(filled);
     const axis = pick(['rows', 'cols'] as const);
-    const fields = { axis, at: next(filled[axis]), count: 1 + next(2), to: next(3) };
-    const change = filled[axis] > 9 ? deletelines : pick([insertlines, deletelines, movelines]);
-    const after = arrangedBy((sheet) => change(sheet, fields), read(before), before);
+    const fields = { axis, at: next(filled[axis]), count: 1 + next(2), to: next(3), lines: [next(3), next(3)], size: 50 + next(9) };
+    const change = filled[axis] > 9 ? deletelines : pick([insertlines, deletelines, movelines, setsizes]);
+    const after = rewrittenBy((sheet) => change(sheet, fields), read(before), before);
     const named = { type: 'propSingle', eid: 'a', cid: 'a', propName: 'spreadsheetData', propValue: after } as const;
     const told = (owner: QZ_Spreadsheet_ID) => {
       const { keys } = JSON.parse(Reflect.get(withPatch(named, before, owner), 'patch') ?? '{}') as {

@@ -9,6 +9,7 @@ import { arrangedBetween, arrangedBy, arrangedTo, recalled } from './arranging.t
 import { type Cells, mostCells, SheetText } from './SheetText.ts';
 
 type Names = ReturnType<typeof lineNames>;
+type Extent = Pick<Worksheet, 'rows' | 'cols' | 'lines'>;
 
 /**
  * Merges what people write in cells, and the lines that come, go and move, without reading the whole text. The patches are those of
@@ -43,15 +44,21 @@ export const readPartly = (sheetOf: (text: string) => Worksheet | undefined): Pa
       const arrange = (draft: Worksheet) => rearrange(draft, (named) => applyPatch(named, patch) as NamedSheet, changed);
       return sheet && arrangedBy(arrange, sheet, text, changed);
     };
-    return written(text, parts, changed) ?? arrangedTo(text, patch) ?? arranged();
+    return written(text, parts, changed, sheetOf) ?? arrangedTo(text, patch) ?? arranged();
   },
 });
 
 /** Where cells are written alone, and lines that come at the end. */
-function written(text: string, parts: ReadonlyMap<string, Patch | null>, changed: readonly string[]): string | undefined {
-  const sheet = changed.length > mostCells ? undefined : SheetText.of(text);
-  if (!sheet) return undefined;
-  const { extent } = sheet;
+function written(
+  text: string,
+  parts: ReadonlyMap<string, Patch | null>,
+  changed: readonly string[],
+  sheetOf: (text: string) => Worksheet | undefined,
+): string | undefined {
+  const [stored, whole] = changed.length > mostCells ? [undefined, sheetOf(text)] : [SheetText.of(text), undefined];
+  const extent = stored?.extent ?? whole;
+  if (!extent) return undefined;
+  if ((['rows', 'cols'] as const).some((axis) => hasSizes(parts.get(axis)))) return undefined;
   const before = lineNames(extent);
   const grown = (axis: SheetAxis) => {
     const lines = parts.get(axis);
@@ -65,24 +72,67 @@ function written(text: string, parts: ReadonlyMap<string, Patch | null>, changed
   };
   const names = { rows: grown('rows'), cols: grown('cols') };
   if (!before.rows.every((id, row) => id === names.rows[row]) || !before.cols.every((id, col) => id === names.cols[col])) return undefined;
+  const places = { rows: placesOf(names.rows), cols: placesOf(names.cols) };
   const keys = changed.map((key) => {
     const [kind, row = '', col = ''] = key.split(' ');
-    const [down, across] = [names.rows.indexOf(row), names.cols.indexOf(col)];
-    return down < 0 || across < 0 ? '' : `${kind} ${getCellId(down, across)}`;
+    const [down, across] = [places.rows.get(row), places.cols.get(col)];
+    return down === undefined || across === undefined ? '' : `${kind} ${getCellId(down, across)}`;
   });
   if (keys.includes('')) return undefined;
-  const present = named(Object.fromEntries(keys.map((key) => [key, sheet.valueOf(key)])), names);
+  const present = named(Object.fromEntries(keys.map((key) => [key, stored ? stored.valueOf(key) : valueIn(whole, key)])), names);
   const cells = parts.get('cells');
   const now = (cells ? applyPatch(present, cells) : {}) as Cells;
-  const places = () => ({ rows: placesOf(names.rows), cols: placesOf(names.cols) });
-  const placed = (value: unknown) => (isFormula(value) ? placeReferences(value, places()) : value);
+  const placed = (value: unknown) => (isFormula(value) ? placeReferences(value, places) : value);
   const lines = { rows: namesToKeep(names.rows), cols: namesToKeep(names.cols) };
   const isSameExtent = names.rows === before.rows && names.cols === before.cols;
-  return sheet.with(
-    Object.fromEntries(changed.map((key, index) => [keys[index], placed(now[key])])),
-    isSameExtent ? extent : { rows: names.rows.length, cols: names.cols.length, ...((lines.rows || lines.cols) && { lines }) },
-  );
+  const next = Object.fromEntries(changed.map((key, index) => [keys[index], placed(now[key])]));
+  const grownTo = isSameExtent
+    ? extent
+    : { rows: names.rows.length, cols: names.cols.length, ...((lines.rows || lines.cols) && { lines }) };
+  return stored ? stored.with(next, grownTo) : whole && filled(next, grownTo, whole, text);
 }
+
+const hasSizes = (lines: Patch | null | undefined): boolean =>
+  lines !== undefined &&
+  !(lines && 'placed' in lines && lines.changed.length === 0 && lines.placed.every(({ value }) => !('size' in Object(value))));
+
+const valueIn = (sheet: Worksheet | undefined, key: string): unknown => {
+  const [kind, id = ''] = key.split(' ') as [(typeof ofCells)[number], string];
+  return sheet?.[kind][id];
+};
+
+/** The text with something else in so many cells that all of it is written. */
+function filled(cells: Cells, { rows, cols, lines }: Extent, sheet: Worksheet, text: string): string {
+  const names = lineNames({ rows, cols, ...(lines && { lines }) });
+  const fill = (draft: Worksheet) => {
+    for (const [key, value] of Object.entries(cells)) writeCell(draft, key, value);
+    Object.assign(draft, { rows, cols, ...(lines && { lines }) });
+  };
+  const seen = Object.keys(cells).flatMap((key) => {
+    const [kind, id = ''] = key.split(' ');
+    const { row = -1, col = -1 } = parseCellId(id) ?? {};
+    const [down, across] = [names.rows[row], names.cols[col]];
+    return down && across ? `${kind} ${down} ${across}` : [];
+  });
+  return rewrittenBy(fill, sheet, text, seen);
+}
+
+/** The text after a change that writes in very many cells, or gives lines other sizes. Whoever shows a sheet changes it in place, so two share nothing. */
+export function rewrittenBy(change: (sheet: Worksheet) => unknown, sheet: Worksheet, text: string, seen: readonly string[] = []): string {
+  const records = [...ofCells, 'formulas', 'rowHeights', 'columnWidths'] as const;
+  const copied = (draft: Worksheet) => Object.assign(draft, Object.fromEntries(records.map((name) => [name, { ...sheet[name] }])));
+  return arrangedBy((draft) => change(copied(draft)), sheet, text, seen);
+}
+
+/** Writes in the cell of a key such as "data B7"; nothing empties it. */
+export function writeCell(sheet: Worksheet, key: string, value: unknown): void {
+  const [kind, id] = key.split(' ') as [(typeof ofCells)[number], string];
+  if (value === undefined) delete sheet[kind][id];
+  else Object.assign(sheet[kind], { [id]: value });
+  if (kind === 'data' && isFormula(value)) sheet.formulas[id] = value;
+  else if (kind === 'data') delete sheet.formulas[id];
+}
+
 function named(cells: Cells, names: Names): Cells {
   const entries = Object.entries(cells).flatMap(([key, value]) => {
     const [kind, id = ''] = key.split(' ');
@@ -128,5 +178,6 @@ export function writtenBy(change: (sheet: Worksheet) => unknown, sheet: Workshee
     return undefined;
   }
   const { rows, cols, lines } = draft;
-  return SheetText.of(text)?.with(cells, { rows, cols, ...(lines && { lines }) });
+  const extent = { rows, cols, ...(lines && { lines }) };
+  return Object.keys(cells).length > mostCells ? filled(cells, extent, sheet, text) : SheetText.of(text)?.with(cells, extent);
 }
