@@ -3,7 +3,7 @@ import { isRecord } from '#contract/plain-data.ts';
 import { isSame } from '../values.ts';
 import { mergeLists } from './merge-lists.ts';
 import { placeItems } from './place-items.ts';
-import { type Back, goBack, isKeyOfWords, wayBack } from './way-back.ts';
+import { type Back, goBack, isKeyOfWords, sameAround, wayBack } from './way-back.ts';
 
 /** What an item of a list is known by: its `id`, or for a list within the list, such as a row of cells, any id in it. */
 export type Names = readonly string[];
@@ -113,24 +113,30 @@ function patchOfRecords(before: object, after: object, sets: readonly string[], 
 }
 
 function patchOfLists(before: readonly unknown[], after: readonly unknown[], sets: readonly string[], isUndo = false): Patch | undefined {
+  // Of thousands of items, nearly all before and behind a change are the same.
+  const [start, end] = sameAround(before, after);
+  const middle = after.slice(start, after.length - end);
   const find = finderIn(before);
-  const origins = after.map((item, index) => (item === before[index] ? index : find(namesOf(item))));
-  const kept = new Set(origins.filter((origin) => origin >= 0));
-  const isSplit = kept.size < origins.filter((origin) => origin >= 0).length;
+  const origins = middle.map((item) => find(namesOf(item)));
+  const found = origins.filter((origin) => origin >= 0);
+  const kept = new Set(found);
+  const isOutside = (origin: number) => origin < start || origin >= before.length - end;
+  const isSplit = kept.size < found.length || found.some(isOutside);
   if (isSplit) return { set: after };
   const unmoved = longestRising([...kept]);
   const changed: [Names, Patch][] = [];
   const placed: Placed[] = [];
-  for (const [index, origin] of origins.entries()) {
+  for (const [place, origin] of origins.entries()) {
+    const index = start + place;
     const value = after[index];
-    // Most of thousands are the same, which is quickly seen.
     const isChanged = origin >= 0 && !isSame(before[origin], value);
     const patch = isChanged && patchBetween(before[origin], value, sets, '', isUndo);
     if (patch) changed.push([namesOf(before[origin]), patch]);
     if (!unmoved.has(origin)) placed.push({ names: namesOf(value), after: namesOf(after[index - 1]), index, ...(origin < 0 && { value }) });
   }
-  const removed = before.filter((_, index) => !kept.has(index)).map(namesOf);
-  return removed.length + changed.length + placed.length > 0 ? { removed, changed, placed } : undefined;
+  const removed = before.slice(start, before.length - end).filter((_, place) => !kept.has(start + place));
+  const names = removed.map(namesOf);
+  return names.length + changed.length + placed.length > 0 ? { removed: names, changed, placed } : undefined;
 }
 
 function applyToList(list: readonly unknown[], { removed, changed, placed }: ListPatch): unknown[] {

@@ -16,11 +16,17 @@ export function wayBack(before: unknown, after: unknown, key: string): Back | un
 }
 
 export function backBetween(before: string | readonly unknown[], after: string | readonly unknown[]): Back {
+  const [start, end] = sameAround(before, after);
+  return [start, after.length - end - start, before.slice(start, before.length - end)];
+}
+
+/** How many letters or items are the same at the start, and how many of the others at the end. */
+export function sameAround(before: string | readonly unknown[], after: string | readonly unknown[]): readonly [start: number, end: number] {
   const most = Math.min(before.length, after.length);
   let [start, end] = [0, 0];
   while (start < most && isSame(before[start], after[start])) start++;
   while (end < most - start && isSame(before.at(-1 - end), after.at(-1 - end))) end++;
-  return [start, after.length - end - start, before.slice(start, before.length - end)];
+  return [start, end];
 }
 
 export function goBack<Value extends string | readonly unknown[]>(after: Value, [start, length, before]: Back): Value {
