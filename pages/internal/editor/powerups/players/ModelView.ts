@@ -7,6 +7,7 @@ import transcoderCode from 'three/examples/jsm/libs/basis/basis_transcoder.wasm?
 import decoderCode from 'three/examples/jsm/libs/draco/gltf/draco_decoder.wasm?url';
 import decoder from 'three/examples/jsm/libs/draco/gltf/draco_wasm_wrapper.js?url';
 import { MeshoptDecoder } from 'three/examples/jsm/libs/meshopt_decoder.module.js';
+import { seenThroughService } from '#common/media/outside-picture.ts';
 import { crossOriginOf } from '#common/media/picture-address.ts';
 import { orbitOf, type ViewType } from './views.ts';
 
@@ -19,7 +20,11 @@ const decoders: Readonly<Record<string, string>> = {
 };
 // The first element of a page reads it there.
 Object.assign(globalThis, { ModelViewerElement: { dracoDecoderLocation: 'decoders/', ktx2TranscoderLocation: 'decoders/' } });
-ModelViewerElement.mapURLs((address) => decoders[address] ?? address);
+/** The hosts of the models themselves, which hear who looks at them anyway. */
+const hosts = new Set<string>();
+const hostOf = (address: string) => URL.parse(address, location.href)?.origin ?? '';
+// A model may name pictures that lie elsewhere.
+ModelViewerElement.mapURLs((address) => decoders[address] ?? (hosts.has(hostOf(address)) ? address : seenThroughService(address)));
 // The library has this one, and uses it only after it has fetched it again.
 Renderer.singleton.loader[$loader].setMeshoptDecoder(MeshoptDecoder);
 
@@ -81,6 +86,7 @@ export class ModelView {
       this.problem = '';
       this.lined = [];
       element.withCredentials = crossOriginOf(settings.address) !== null;
+      hosts.add(hostOf(settings.address));
       element.src = settings.address;
     }
     if (settings.viewType !== shown.viewType) this.turnTo(settings.viewType);

@@ -1,10 +1,12 @@
 import '#styles/index.css';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { seenThroughService } from '#common/media/outside-picture.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import { detectAspectRatio } from './aspect-ratio.ts';
 import type { FilePlayer } from './FilePlayer.ts';
+import { ModelView } from './ModelView.ts';
 import type { QZ_3DModelViewer_ID } from './QZ_3DModelViewer_ID.ts';
 import type { QZ_PDFViewer_ID } from './QZ_PDFViewer_ID.ts';
 import type { QZ_VideoPlayer_ID } from './QZ_VideoPlayer_ID.ts';
@@ -170,4 +172,29 @@ test('a new sound says within its bar what to do first', async () => {
     const box = part.element().getBoundingClientRect();
     expect([box.top > top, box.bottom < bottom]).toEqual([true, true]);
   }
+});
+
+test('a picture that a model has from elsewhere comes through the service', async () => {
+  const outside = 'https://127.0.0.1:40009/look.png';
+  const corners = btoa(String.fromCharCode(...new Uint8Array(new Float32Array([0, 0, 0, 1, 0, 0, 0, 1, 0]).buffer)));
+  const model = {
+    asset: { version: '2.0' },
+    scenes: [{ nodes: [0] }],
+    nodes: [{ mesh: 0 }],
+    meshes: [{ primitives: [{ attributes: { POSITION: 0 }, material: 0 }] }],
+    materials: [{ pbrMetallicRoughness: { baseColorTexture: { index: 0 } } }],
+    textures: [{ source: 0 }],
+    images: [{ uri: outside }],
+    accessors: [{ bufferView: 0, componentType: 5126, count: 3, type: 'VEC3', min: [0, 0, 0], max: [1, 1, 0] }],
+    bufferViews: [{ buffer: 0, byteLength: 36 }],
+    buffers: [{ byteLength: 36, uri: `data:application/octet-stream;base64,${corners}` }],
+  };
+  performance.clearResourceTimings();
+  const view = new ModelView(() => {});
+  document.body.append(view.element);
+  const address = URL.createObjectURL(new Blob([JSON.stringify(model)]));
+  view.show({ address, viewType: 'front', wireframe: false, interactionPrompt: false });
+  const asked = () => performance.getEntriesByType('resource').flatMap(({ name }) => (/40009/.test(name) ? name : []));
+  await expect.poll(asked).toEqual([new URL(seenThroughService(outside), location.href).href]);
+  view.element.remove();
 });
