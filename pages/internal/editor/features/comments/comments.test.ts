@@ -1,5 +1,6 @@
 import '../../components/base/kinds.ts';
 import '../../window/editor.css';
+import '#styles/index.css';
 import { expect, test } from 'vitest';
 import { QZ_Feedback } from '#common/records/QZ_Feedback.ts';
 import { setCookie } from '#common/utils/cookies.ts';
@@ -66,6 +67,13 @@ test('who comments reads whether visitors read along', async () => {
   link.share = true;
   notices.send('atelionproject_share', { project: { id: editor.projectObj?.id ?? '' } });
   await isTold().toBe(true);
+});
+
+test('however long a visitor makes a name, the end of it says who that is', async () => {
+  await openComments([record('one', { creatorName: `${'Grace Hopper, Head of Design '.repeat(2)}(visitor)` })]);
+  const name = () => document.body.lastElementChild?.querySelector('.comment > header > b');
+  await expect.poll(() => name()?.textContent).toContain('(visitor)');
+  expect(name()?.scrollWidth).toBeLessThanOrEqual(name()?.clientWidth ?? 0);
 });
 
 test('paging lists each comment once, also after new posts, and ends with a short slice', async () => {

@@ -144,7 +144,7 @@ export const commentPanelOperations = {
     return html`<div class="comment" data-id=${id ?? ''} tabindex="0" aria-current=${id === this.selectedId} @click=${click} @keydown=${useKey}>
       ${creatorAvatar(comment)}
       <header>
-        <b class="qz-clip">${creatorNameStr}</b><time class="qz-quiet qz-grow" title=${createDateStr ?? ''}>${createDatePast}</time>
+        <b>${creatorNameStr}</b><time class="qz-quiet qz-grow" title=${createDateStr ?? ''}>${createDatePast}</time>
         ${resolved && !reply ? html`<span class="qz-tag">${icon('check')}Resolved</span>` : nothing}
         ${canDelete ? html`<button class="qz-tool is-small" aria-label="Comment actions" aria-haspopup="menu" @click=${menu}>${icon('dots')}</button>` : nothing}
       </header>
