@@ -60,8 +60,8 @@ class DashboardHands implements Hands {
     write_to_support: defineTool(
       'Sends the last message of the user to the support of Quazel, as it is. Ask first what is to stand in it, unless that is their message.',
       z.object({}),
-      () => {
-        const result = this.writeToSupport();
+      async () => {
+        const result = await this.writeToSupport();
         this.calls.push({ name: 'send_support_email', result });
         return result;
       },
@@ -73,16 +73,18 @@ class DashboardHands implements Hands {
     ),
   };
 
-  private writeToSupport(): DashboardCalls['send_support_email'] {
+  private async writeToSupport(): Promise<DashboardCalls['send_support_email']> {
     const { service, user } = this.caller;
     const { mails } = service;
     mails.send({ to: supportAddress, subject: 'A message by way of Veka', text: `${this.words}\n\n${user.username}` }, user.username);
-    return whereMessageIs[mails.state].replace('ADDRESS', () => user.username);
+    const { state } = await mails.fateOf(supportAddress, user.username);
+    return whereMessageIs[state].replace('ADDRESS', () => user.username);
   }
 }
 
 const whereMessageIs = {
   sent: 'Your message has gone to our support. They answer to ADDRESS.',
   delayed: 'Your message goes to our support as soon as the mail server can be reached. They answer to ADDRESS.',
+  refused: `The mail server refuses the message, so nobody reads it. Write to ${supportAddress} yourself.`,
   kept: `This service sends no mail, so nobody reads your message yet. Write to ${supportAddress} yourself.`,
 } as const;

@@ -126,14 +126,15 @@ export const powerupCalls = answer(QZ_PowerupManager, {
     return JSON.stringify({ status: 'success', message: path });
   }),
 
-  sendEmail: inProject('Editor', ({ service, user }, { title }, { to, subject, content }) => {
+  sendEmail: inProject('Editor', async ({ service, user }, { title }, { to, subject, content }) => {
     if (!/^[^\s@,;<>]+@[^\s@,;<>]+$/.test(to) || !service.use(SentMails).take(user.username)) return 'fail';
     const name = `${user.firstName} ${user.lastName}`.trim();
     service.mails.send(
       { to, subject, text: `${content}\n\n${name} (${user.username}) has sent you this from “${title}” in Quazel.` },
       user.username,
     );
-    return 'success';
+    const { state } = await service.mails.fateOf(to, user.username);
+    return state === 'refused' ? 'fail' : 'success';
   }),
 
   getPowerupIDfromRef: inProject('Reviewer', (_caller, { powerupId }) => powerupId),
