@@ -27,6 +27,9 @@ export interface ViewDependent {
   followScale(): void;
 }
 
+/** How many elements of tables and the like come into view in one frame. Components with no more than so many others do not count. */
+const [elementsAtOnce, elementsOfSmall] = [2000, 20];
+
 /** A page of the project with its components, or a folder that only orders other entries. */
 export class QZ_Page {
   readonly NAME = 'Page';
@@ -202,19 +205,24 @@ export class QZ_Page {
 
   /**
    * Draws what reaches into this part of the page, and leaves out the rest. What is `shown` is drawn first, and no more than so many others;
-   * false while some are left.
+   * false while some are left. Of tables and the like only as many are drawn as the browser lays out in a frame, unless there is no limit.
    */
   setDrawnArea(drawnArea: Readonly<Box>, shown = drawnArea, others = Number.POSITIVE_INFINITY): boolean {
     this.drawnArea = drawnArea;
     if (!this.layer) return true;
     let room = others;
+    let left = others === Number.POSITIVE_INFINITY ? others : elementsAtOnce;
     const components: Iterable<QZ_Component & Partial<ViewDependent>> = this.childComponents;
     for (const component of components) {
       if (component.isNear === component.isDrawn) {
         if (component.isDrawn) component.followViewport?.();
-      } else if (component.isDrawn || areOverlapping(component.outerBox, shown) || room-- > 0) component.renderIfNear();
+      } else if (component.isDrawn) component.renderIfNear();
+      else if (left > 0 && (areOverlapping(component.outerBox, shown) || room-- > 0)) {
+        component.renderIfNear();
+        left -= Math.max(0, component.element.getElementsByTagName('*').length - elementsOfSmall);
+      }
     }
-    return room >= 0;
+    return room >= 0 && left > 0;
   }
 
   followScale(): void {

@@ -21,7 +21,7 @@ let before: Box | undefined;
 /** How many milliseconds after its last step a zoom is at its end. */
 const restTime = 100;
 let resting = 0;
-/** The part of the page that is painted during a zoom. */
+/** Where the pattern of a board is painted during a zoom. */
 let painted: Box | undefined;
 
 /** Viewport culling: components far from the view take no part in layout and painting, so moving something costs the same on a page of any size. */
@@ -86,7 +86,7 @@ export const viewportOperations = {
     renderSoon(this.selectorResize);
   },
 
-  /** The part of the page that is painted while a zoom is under way. */
+  /** The part of the page on which the pattern of the board is painted while a zoom is under way. */
   get paintedArea(): Box | undefined {
     return painted;
   },
@@ -95,7 +95,6 @@ export const viewportOperations = {
   paintAll(): void {
     clearTimeout(resting);
     painted = undefined;
-    this.canvas.pages.style.clipPath = '';
     this.canvas.holder.classList.remove('is-zooming');
   },
 
@@ -108,16 +107,14 @@ export const viewportOperations = {
 } satisfies ThisType<EditorController>;
 
 /**
- * Has a step of a zoom paint only what shows and a little around it: the browser would take in all that one could scroll to next. A moment
- * later the rest follows.
+ * Has a step of a zoom paint the pattern only where it shows and a little around it. A moment later the rest follows. The things themselves
+ * stay painted: whatever is cut off would have to be painted anew.
  */
 export function paintShown(editor: EditorController, wanted?: Box): void {
-  const { holder, pages } = editor.canvas;
+  const { holder } = editor.canvas;
   const area = wanted ?? editor.areaAround(stride);
-  // A page that is cut to its size stays so.
-  if (editor.RENDER || (editor.isViewing && editor.isPageSized)) return;
+  if (editor.RENDER) return;
   if (area !== painted) {
-    pages.style.clipPath = clipAround(area);
     holder.classList.add('is-zooming');
     painted = area;
   }

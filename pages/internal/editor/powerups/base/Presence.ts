@@ -131,8 +131,8 @@ export class Presence {
     if (this.isEntered) editor.selectorResize.setVisible(false);
     ground.classList.toggle('is-open', this.isOpen);
     ground.classList.toggle('is-selected', this.isSelected);
-    const button = ground.nextElementSibling;
-    if (button instanceof HTMLElement) button.style.setProperty('--unit', String(1 / editor.SCALE));
+    // Of hundreds, the others show none: each change would have the browser look through the styles of all that lies on the page.
+    if (this.isSelected || powerUp.element.matches(':hover')) this.sizeButton();
   }
 
   /** The button that leads inside. It shows while the pointer is over the component, and on a touch screen while that is selected. */
@@ -147,6 +147,14 @@ export class Presence {
     const { editor, element, ground } = this.powerUp;
     const room = element.getBoundingClientRect().top - editor.canvas.holder.getBoundingClientRect().top;
     ground.nextElementSibling?.classList.toggle('is-within', room < buttonHeight);
+    this.sizeButton();
+  }
+
+  /** It is as large at every zoom. */
+  private sizeButton(): void {
+    const { editor, ground } = this.powerUp;
+    const button = ground.nextElementSibling;
+    if (button instanceof HTMLElement) button.style.setProperty('--unit', String(1 / editor.SCALE));
   }
 
   private get isSelected(): boolean {
