@@ -68,6 +68,24 @@ test('zooming in again leaves out what zooming out has drawn', async () => {
   await expect.poll(() => drawn().length).toBeLessThan(few);
 });
 
+test('many tables come into view over several frames, so that none holds the window', async () => {
+  const tables = Array.from({ length: 100 }, (_, index) => {
+    const place = `x="${(index % 10) * 400}" y="${Math.floor(index / 10) * 300}" w="360" h="260"`;
+    return `<component type="QZ_Spreadsheet_ID" eid="t${index}" cid="t${index}" ${place}><settings></settings></component>`;
+  });
+  const { editor } = await openTestEditor({ page: pageWith(tables) });
+  editor.start();
+  const countDrawn = () => editor.page?.childComponents.data.filter(({ isDrawn }) => isDrawn).length ?? 0;
+  const counts = [countDrawn()];
+  editor.zoomTo(0.1);
+  while (countDrawn() < tables.length) {
+    await nextFrame();
+    counts.push(countDrawn());
+  }
+  const steps = counts.map((count, index) => count - (counts[index - 1] ?? count));
+  expect(Math.max(...steps)).toBeLessThan(tables.length / 3);
+});
+
 test('where each frame takes long, what lies around the view comes with a few of them', async () => {
   const { editor, page } = await openColumn();
   let now = performance.now();
