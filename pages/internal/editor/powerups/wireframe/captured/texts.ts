@@ -1,3 +1,4 @@
+import { runsFromRight } from '#common/utils/from-right.ts';
 import { wideLetter } from '#common/utils/line-ends.ts';
 import type { WireframeNode } from '#contract/powerups/wireframe.ts';
 import { HSIZE } from '../drawing/widgets/text.ts';
@@ -99,7 +100,10 @@ export function hangLines(els: readonly PageElement[]): void {
   for (const el of els) for (const line of el.lines) line.align = alignIn(line, el);
 }
 
-const anchors = { left: undefined, center: 'middle', right: 'end' } as const;
+const anchors = { center: 'middle', right: 'end' } as const;
+
+/** What runs from the right and stood at the left stays there. */
+const anchorOf = (align: CapturedAlign, text: string) => (align === 'left' ? runsFromRight(text) && 'left' : anchors[align]);
 
 /** The widget for a paragraph. `font` is that of the whole screen. */
 export function textNode(paragraph: Paragraph, font: string): Omit<WireframeNode, 'id'> {
@@ -113,6 +117,7 @@ export function textNode(paragraph: Paragraph, font: string): Omit<WireframeNode
   const leading = paragraph.length > 1 ? Math.round((pitch / size) * 100) / 100 : undefined;
   const measured: Measured = { metricFont: type.font || font, tracking };
   const { text, w } = wrapped(paragraph, size, measured, type.weight >= 600);
+  const anchor = anchorOf(align, text);
   const high = lineH(base, { textScale: size / base, leading });
   const edge = edges[align](first);
   const weight = Math.min(800, Math.max(300, Math.round(type.weight / 100) * 100));
@@ -122,7 +127,7 @@ export function textNode(paragraph: Paragraph, font: string): Omit<WireframeNode
     y: lineMiddle(first) - high / 2,
     w,
     h: high * paragraph.length,
-    props: { text, ...(level && { level }), ...(anchors[align] && { align: anchors[align] }) },
+    props: { text, ...(level && { level }), ...(anchor && { align: anchor }) },
     style: {
       text: type.text,
       size,
