@@ -1,6 +1,7 @@
 import { html } from 'lit';
 import { tellProblem } from '#common/problems.ts';
 import { ageText } from '#common/records/dates.ts';
+import { giveWay } from '#common/utils/next-frame.ts';
 import { quotedWords } from '#common/utils/text.ts';
 import { openDialog } from '#common/widgets/dialog.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
@@ -40,6 +41,8 @@ export async function addVersion(editor: EditorController, text: string, name: s
 export async function readVersion(text: string, eid: string): Promise<QZ_Page> {
   const page = Object.assign(new QZ_Page(), { eid });
   await loadPage(page, text);
+  // Both go through all of a large page.
+  await giveWay();
   keepRead(page, text);
   return page;
 }
