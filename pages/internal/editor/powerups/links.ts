@@ -12,6 +12,9 @@ const inMarkdown = new RegExp(
   'g',
 );
 
+/** In letters. */
+const longestOpen = 10_000;
+
 const targetOf = (address: string) => (/^https?:\/\//.test(address) ? address : `https://${address}`);
 
 /** A plain text as HTML, with links where it names addresses and domains. */
@@ -25,6 +28,9 @@ export function autoLinkUrls(text: string | null | undefined): string {
 
 /** Turns the addresses and domains in a markdown text into links. */
 export function linkInMarkdown(text: string): string {
+  // For each "[a](" the end is looked for, which a long text without any would take minutes for.
+  const lastEnd = text.lastIndexOf(')');
+  if (text.length - lastEnd > longestOpen && text.indexOf('](', lastEnd) >= 0) return text;
   const literal = (address: string) => address.replace(/[\\*_`~]/g, '\\$&');
   return text.replace(inMarkdown, (address, kept) => kept ?? `[${literal(address)}](<${literal(targetOf(address))}>)`);
 }

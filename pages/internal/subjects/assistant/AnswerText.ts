@@ -1,9 +1,9 @@
-import { Marked } from 'marked';
 import { htmlEncode } from '#common/utils/escaping.ts';
+import { markdownReader } from '#common/utils/markdown-reader.ts';
 import { sanitisedNodes } from '#common/utils/sanitise.ts';
 
 /** Tags show as they were written: an answer may be about them. A picture is a link, since its address could carry off what was said. */
-const marked = new Marked({
+const marked = markdownReader({
   gfm: true,
   breaks: true,
   renderer: {

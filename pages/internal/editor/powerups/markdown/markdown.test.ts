@@ -5,6 +5,7 @@ import { mergePlainWords } from '#common/utils/merge-words.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import { randomNumbers } from '#editor/testing/random-edits.ts';
 import type { StoredPage } from '../../store/ProjectStore.ts';
+import { parseMarkdown } from '../markdown.ts';
 import { samples } from './help.ts';
 import { convertMarkdownToPlainText } from './plain-text.ts';
 import type { QZ_Markdown2_ID } from './QZ_Markdown2_ID.ts';
@@ -219,4 +220,15 @@ test.each(['as it looks', 'as its source'])('written %s, the end of a row that w
   await userEvent.keyboard('{End} more');
   markdown.presence.leave();
   expect(markdown.markdowntext).toMatch(/^(One two three )*(One |One two |One two three )more (One|two|three) /);
+});
+
+test.each([
+  ['signs without an end', '*a _b ~~c [d]( '],
+  ['quotes in quotes', '>'],
+])('a long text of nothing but %s stops no window, and shows as it was typed', (_, sign) => {
+  const text = sign.repeat(100_000 / sign.length);
+  const begin = performance.now();
+  const words = (markup: string) => new DOMParser().parseFromString(markup, 'text/html').body.textContent.trim().length;
+  expect([words(markdownToHTML(text)), words(parseMarkdown(text))]).toEqual([text.trim().length, text.trim().length]);
+  expect(performance.now() - begin).toBeLessThan(15_000);
 });

@@ -1,7 +1,8 @@
-import { Marked, type Token, type Tokens } from 'marked';
+import type { Token, Tokens } from 'marked';
 import { seenThroughService } from '#common/media/outside-picture.ts';
 import { addressNow } from '#common/media/picture-address.ts';
 import { htmlEncode } from '#common/utils/escaping.ts';
+import { markdownReader } from '#common/utils/markdown-reader.ts';
 
 interface Media extends Tokens.Generic {
   readonly type: 'media';
@@ -12,7 +13,7 @@ interface Media extends Tokens.Generic {
 const mediaLine = /^!(video|audio)\[[^\]]*\]\((?:<([^<>\n]*)>|([^()\s]*))\)/;
 
 /** The renderer writes the very elements that the editor draws, so that nothing moves when it opens. */
-const marked = new Marked({
+const marked = markdownReader({
   gfm: true,
   extensions: [
     {
@@ -91,7 +92,16 @@ export const markdownToHTML = (text: string): string => marked.parser(tokensOf(t
 
 function tokensOf(text: string): Token[] {
   const [raw] = frontMatter.exec(text) ?? [];
-  return raw ? [{ type: 'def', raw } as Token, ...marked.lexer(text.slice(raw.length))] : marked.lexer(text);
+  return raw ? [{ type: 'def', raw } as Token, ...readTokens(text.slice(raw.length))] : readTokens(text);
+}
+
+/** A text whose quotes lie in each other by the thousand shows as it was typed. */
+function readTokens(text: string): Token[] {
+  try {
+    return marked.lexer(text);
+  } catch {
+    return [{ type: 'code', raw: text, text }];
+  }
 }
 
 /** What programs note above a text for themselves, between two lines of dashes. */
