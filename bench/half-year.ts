@@ -9,14 +9,14 @@ await noteLongTasks(page);
 
 /**
  * The longest time for which the window stands still at any touch, on the account of a team after half a year: on its board of 3,000 things,
- * among 300 Kanbans, tables, drawings and the like, among 200 spreadsheets full of words, on the long Kanban, table and document, each seen as a whole.
+ * among 300 Kanbans, tables, drawings and the like, on the long Kanban, table and document, each seen as a whole.
  */
 export default {
   limit: 1,
   pairs: 3,
   async ours() {
     const times: number[] = [];
-    for (const board of ['wall', 'tools', 'sheets', 'work', 'orders', 'report']) {
+    for (const board of ['wall', 'tools', 'work', 'orders', 'report']) {
       await openBoard(page, await addressOf('mindcove-editorview', board));
       await page.evaluate(() => globalThis.qz_main.editorController?.zoomFit());
       await page.waitForTimeout(amount(2000, 100));

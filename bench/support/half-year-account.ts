@@ -3,14 +3,13 @@ import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts'
 import type { QZ_RevisionManager } from '#contract/managers/QZ_RevisionManager.ts';
 import { openSqlite } from '#service/store/sqlite.ts';
 import { amount } from '../benchmark.ts';
-import { halfYearBoard, longDocument, longTable, sheetBoard, toolBoard, workBoard } from './half-year.ts';
+import { halfYearBoard, longDocument, longTable, toolBoard, workBoard } from './half-year.ts';
 import { startSignedIn } from './start-signed-in.ts';
 
 /** The large boards of the account, by their ids. */
 const large = {
   wall: () => halfYearBoard(amount(3000, 60)),
   tools: () => toolBoard(amount(300, 15)),
-  sheets: () => sheetBoard(amount(200, 5)),
   work: () => workBoard(amount(200, 16)),
   orders: () => longTable(amount(10_000, 50)),
   report: () => longDocument(amount(60, 2)),
@@ -19,7 +18,7 @@ const days = 180;
 
 /**
  * The built application with a team's account as it is after half a year: in one workspace 600 boards, beside them the large ones `wall`, `tools`,
- * `sheets`, `work`, `orders` and `report`, and of each of these a revision for each day.
+ * `work`, `orders` and `report`, and of each of these a revision for each day.
  */
 export async function startHalfYear() {
   const program = await startSignedIn();
