@@ -5,23 +5,10 @@ const step = 2 ** 19;
 /** How many bytes are unpacked at once: a page is up to fifty times as long as they are. */
 const packedStep = 2 ** 14;
 
-/** The number of characters from which on a text is remembered. */
-const long = 2 ** 20;
-/** The long texts that came or went last: a page that is saved is kept as a revision too, and one that is looked at may be restored. */
-let recent: readonly { readonly text: string; readonly packed: string }[] = [];
-
 /** UTF-8, gzip, Base64. The user is answered while a long text is compressed. */
 export async function compress(text: string): Promise<string> {
-  const known = recent.find((each) => each.text === text);
-  if (known) return known.packed;
-  const compressed = encoded(text).pipeThrough(new CompressionStream('gzip'));
-  const packed = new Uint8Array(await new Response(compressed).arrayBuffer()).toBase64();
-  remember(text, packed);
-  return packed;
-}
-
-function remember(text: string, packed: string): void {
-  if (text.length >= long) recent = [{ text, packed }, ...recent].slice(0, 2);
+  const packed = encoded(text).pipeThrough(new CompressionStream('gzip'));
+  return new Uint8Array(await new Response(packed).arrayBuffer()).toBase64();
 }
 
 /** UTF-8. All of a long text at once would hold the window up. */
@@ -48,12 +35,7 @@ export async function decompressedText({
   data?: string | null;
   compressedData?: string | null;
 }): Promise<string> {
-  if (data || !compressedData) return data ?? '';
-  const known = recent.find(({ packed }) => packed === compressedData);
-  if (known) return known.text;
-  const text = await unpack(compressedData, 'gzip');
-  remember(text, compressedData);
-  return text;
+  return data || !compressedData ? (data ?? '') : unpack(compressedData, 'gzip');
 }
 
 /** UTF-8, deflate, Base64. */

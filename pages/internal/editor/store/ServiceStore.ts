@@ -44,6 +44,8 @@ export class ServiceStore implements ProjectStore {
 
   private takesPictures = false;
   private takesCompressed = false;
+  /** The long text that was sent last: it may go out again, or into a revision. */
+  private packed = { text: '', compressedData: '' };
   /** The page that came with the project. */
   private ahead: OpenPageRecord | null | undefined;
 
@@ -113,7 +115,8 @@ export class ServiceStore implements ProjectStore {
   /** A long text is sent compressed: in the form of a call it is twice as long, and a request holds no more than 64 MB. */
   private async pack(text: string): Promise<{ data: string; compressedData?: string }> {
     if (!this.takesCompressed || text.length < long) return { data: text };
-    return { data: '', compressedData: await compress(text) };
+    if (this.packed.text !== text) this.packed = { text, compressedData: await compress(text) };
+    return { data: '', compressedData: this.packed.compressedData };
   }
 
   deletePage(eid: string, name: string): Promise<void> {

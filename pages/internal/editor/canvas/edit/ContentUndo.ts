@@ -6,9 +6,8 @@ import { componentStarts } from '#contract/page-outline.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
-import { addCopies } from '../../model/saved/load-page.ts';
 import { withComponents } from '../../model/saved/page-element.ts';
-import { formOf, keepRead, withoutChange, writeAhead } from '../../model/saved/written-page.ts';
+import { formOf, keepForm, withoutChange, writeAhead } from '../../model/saved/written-page.ts';
 import type { QZ_UndoDAO } from '../../model/undo/QZ_UndoDAO.ts';
 import type { EditorController } from '../EditorController.ts';
 import { readVersion } from '../project/versions.ts';
@@ -65,6 +64,7 @@ export class ContentUndo implements QZ_UndoDAO {
       const { compressedData, brought } = (await this.replaced) ?? {};
       const text = await decompressedText({ compressedData: (await compressedData) ?? '' });
       const source = await readVersion(text, page.eid);
+      keepForm(source, text);
       const { pins } = keepComments(page, source);
       const isInUse = ({ writtenByOthers }: QZ_Component) => writtenByOthers > 0;
       const others = page.childComponents.data.filter((each) => !pins.includes(each) && (!brought?.has(each.cid) || isInUse(each)));
@@ -93,21 +93,15 @@ async function exchange(
 ): Promise<Replaced | undefined> {
   editor.pageloaded = false;
   editor.redraw();
-  const brought = new Set(source.childComponents.data.map(({ cid }) => cid));
   await writeAhead(page);
   await writeAhead(source);
-  if (stay.length > 0) {
-    const text = withComponents(formOf(source), stay);
-    addCopies(source, stay);
-    keepRead(source, text);
-    await writeAhead(source);
-  }
   // The text is gone through here, and not when the page has left its place.
   componentStarts(formOf(source));
   await giveWay();
   if (editor.page !== page) return undefined;
   const before = formOf(page);
+  const brought = new Set(source.childComponents.data.map(({ cid }) => cid));
   const { updateDate, ...saved } = page.pagedata;
-  await editor.renewPage(page, { ...saved, ...(updateDate && { updateDate }) }, source);
+  await editor.renewPage(page, { ...saved, ...(updateDate && { updateDate }) }, withComponents(formOf(source), stay));
   return { compressedData: compress(before), brought };
 }

@@ -20,7 +20,7 @@ export function keepComments(page: QZ_Page, source: QZ_Page): { pins: QZ_Compone
   const stays = new Set(pins.map(({ cid }) => cid));
   for (const pin of childComponents.toArray()) {
     if (!stays.has(pin.cid)) continue;
-    source.removeComponent(pin.eid);
+    childComponents.removeItem(pin);
     source.changes++;
   }
   // Few have any, and each of the earlier ones looks through them.

@@ -8,9 +8,9 @@ import { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PageData } from '../../model/QZ_PageData.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { pageLookOf } from '../../model/saved/copy-page.ts';
-import { loadPage, takeOver } from '../../model/saved/load-page.ts';
+import { loadPage } from '../../model/saved/load-page.ts';
 import { readProjectXML } from '../../model/saved/project-xml.ts';
-import { formOf, keepForm } from '../../model/saved/written-page.ts';
+import { keepForm } from '../../model/saved/written-page.ts';
 import type { ProjectStore, StoredPage } from '../../store/ProjectStore.ts';
 import type { EditorController } from '../EditorController.ts';
 import { keepsAside } from '../modes/suggesting.ts';
@@ -31,7 +31,7 @@ const requests = new WeakMap<QZ_Page, Promise<void>>();
 interface Asked {
   readonly answer: StoredPage | null | undefined | Promise<StoredPage | null | undefined>;
   /** What the page is to hold instead. */
-  readonly content?: QZ_Page | undefined;
+  readonly content?: string | undefined;
 }
 
 /** What was asked ahead for a page that is about to be filled. */
@@ -178,19 +178,17 @@ export const loadingOperations = {
     if (answer) page.pagedata = Object.assign(new QZ_PageData(), answer);
     else page.createPageData();
     for (const { id, data } of page.pagedata.symbols) this.UPDATESYMBOLS_DATA.set(id, data);
-    const { content } = asked;
-    const draft = content ? formOf(content) : await pageDraftOf(this, page, (answer?.unsaved?.edits.length ?? 0) > 0);
+    const draft = asked.content ?? (await pageDraftOf(this, page, (answer?.unsaved?.edits.length ?? 0) > 0));
     // One that is at hand takes the place of what shows, which has gone already.
     const isRenewed = answer === asked.answer;
     if (!isRenewed && page.pagedata.data.length > long) await giveWay();
     const text = draft ?? page.pagedata.data;
     await showGlimpse(this, page, text, isRenewed);
-    if (content) takeOver(page, content);
-    else await loadPage(page, text);
+    await loadPage(page, text);
     // A draft was written after the symbols of its page had been updated.
     if (!draft) await this.applySymbolUpdates(page);
     if (draft) page.changed = true;
-    if (content) keepForm(page, text);
+    if (asked.content) keepForm(page, asked.content);
     if (draft) qz_main.rtc?.replace(page);
     else await qz_main.rtc?.followPage(page, answer?.unsaved);
     // Asking for them takes as long as reading hundreds of components.
@@ -200,9 +198,9 @@ export const loadingOperations = {
 
   /**
    * One of the pages that show has other content now. The view, the selection, the undo steps and what the user is writing stay. Given its
-   * `content`, the page takes all of that over, which nobody else has yet, and not what was saved.
+   * `content`, the page holds that from now on, which nobody else has yet, and not what was saved.
    */
-  async renewPage(page: QZ_Page, answer: StoredPage | null, content?: QZ_Page): Promise<void> {
+  async renewPage(page: QZ_Page, answer: StoredPage | null, content?: string): Promise<void> {
     if (!this.page || !this.loadedPages.includes(page)) return;
     const { holder } = this.canvas;
     const { scrollLeft: left, scrollTop: top } = holder;

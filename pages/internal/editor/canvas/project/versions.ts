@@ -1,13 +1,11 @@
 import { html } from 'lit';
 import { tellProblem } from '#common/problems.ts';
 import { ageText } from '#common/records/dates.ts';
-import { giveWay } from '#common/utils/next-frame.ts';
 import { quotedWords } from '#common/utils/text.ts';
 import { openDialog } from '#common/widgets/dialog.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { loadPage } from '../../model/saved/load-page.ts';
-import { keepRead } from '../../model/saved/written-page.ts';
 import type { PageDraft } from '../../store/Drafts.ts';
 import type { EditorController } from '../EditorController.ts';
 
@@ -41,9 +39,6 @@ export async function addVersion(editor: EditorController, text: string, name: s
 export async function readVersion(text: string, eid: string): Promise<QZ_Page> {
   const page = Object.assign(new QZ_Page(), { eid });
   await loadPage(page, text);
-  // Both go through all of a large page.
-  await giveWay();
-  keepRead(page, text);
   return page;
 }
 

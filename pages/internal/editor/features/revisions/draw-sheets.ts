@@ -4,8 +4,8 @@ import { renderGuarded } from '../../model/render-queue.ts';
 
 /** How many components are drawn at once: that takes less than a frame. */
 const atOnce = 300;
-/** How many sheets lie in one pile, which the browser keeps as a picture of its own: with each frame it goes through those of the last one only. */
-const sheetsInPile = 10;
+/** How many sheets go at once. */
+const sheetsAtOnce = 20;
 
 /**
  * Draws a page that is only looked at. Its components come in sheets, between which the user is answered: the browser lays out and paints each
@@ -21,19 +21,14 @@ export function drawSheets(page: QZ_Page): HTMLElement {
 
 async function addSheets(layer: HTMLElement, page: QZ_Page): Promise<void> {
   const components = page.childComponents.toArray();
-  let pile = layer;
   for (let at = 0; at < components.length && page.loaded; at += atOnce) {
     if (at > 0) await takeTurns();
-    if (at % (atOnce * sheetsInPile) === 0) {
-      pile = Object.assign(document.createElement('div'), { className: 'revision-pile' });
-      layer.append(pile);
-    }
     const sheet = Object.assign(document.createElement('div'), { className: 'revision-sheet' });
     for (const component of components.slice(at, at + atOnce)) {
       renderGuarded(component);
       sheet.append(component.element);
     }
-    pile.append(sheet);
+    layer.append(sheet);
     // Laid out here, it leaves the frame no more than to paint it.
     sheet.getBoundingClientRect();
   }
@@ -41,8 +36,8 @@ async function addSheets(layer: HTMLElement, page: QZ_Page): Promise<void> {
 
 /** Takes away what was drawn of a page, also in turns: with its dialog all would go at once. */
 export async function takeSheetsAway(layer: HTMLElement): Promise<void> {
-  for (const pile of [...layer.children].reverse()) {
-    pile.remove();
-    await takeTurns();
+  for (const [index, sheet] of [...layer.children].reverse().entries()) {
+    if (index % sheetsAtOnce === sheetsAtOnce - 1) await takeTurns();
+    sheet.remove();
   }
 }

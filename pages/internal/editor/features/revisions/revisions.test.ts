@@ -3,7 +3,6 @@ import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { QZ_Revision } from '#common/records/QZ_Revision.ts';
 import type { Pin } from '../../components/pins/Pin.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
-import { formOf } from '../../model/saved/written-page.ts';
 import type { QZ_Kanban_ID } from '../../powerups/kanban/QZ_Kanban_ID.ts';
 import type { RevisionStore } from '../../store/ProjectStore.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
@@ -56,8 +55,6 @@ test('a large page gets its layers back in their order, with the comments on top
     `<component type="Page"><settings></settings><children>${boxes.join('')}</children></component>`,
   );
   const order = () => editor.pageloaded && editor.page?.childComponents.data.map(({ cid }) => cid).join(' ');
-  /** What is saved next is not written anew, and the same all the same. */
-  const checkForm = () => expect(editor.page && formOf(editor.page)).toBe(editor.page?.formXML());
   const first = order();
   const pin = (await editor.createComponent('QZ_CommentComp', 0, 0)) as Pin;
   const [lowest] = editor.page?.childComponents.data ?? [];
@@ -65,13 +62,10 @@ test('a large page gets its layers back in their order, with the comments on top
   const changed = order();
   await revisions.restoreRevision();
   expect(order()).toBe(`${first} ${pin.cid}`);
-  checkForm();
   QZ_ChangeManager.execUndo();
   await expect.poll(order).toBe(changed);
-  checkForm();
   QZ_ChangeManager.execRedo();
   await expect.poll(order).toBe(`${first} ${pin.cid}`);
-  checkForm();
 });
 
 test('people keep what they have said since: a revision brings back the content, and no earlier comments', async () => {

@@ -4,9 +4,8 @@ import { counted } from '#common/utils/amounts.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { alert } from '#common/widgets/questions.ts';
-import { readVersion } from '../../canvas/project/versions.ts';
-import type { QZ_Page } from '../../model/QZ_Page.ts';
-import { isReadable } from '../../model/saved/load-page.ts';
+import { QZ_Page } from '../../model/QZ_Page.ts';
+import { isReadable, loadPage } from '../../model/saved/load-page.ts';
 import { writeAhead } from '../../model/saved/written-page.ts';
 import type { RevisionController } from './RevisionController.ts';
 import { RevisionPreview } from './RevisionPreview.ts';
@@ -65,7 +64,9 @@ export const usingOperations = {
       const text = await this.editor.store?.revisions?.read(revision);
       if (text === undefined) throw new Error('Selected revision does not exist. It may have been deleted.');
       if (!text || !isReadable(text)) throw new Error('This revision is damaged and cannot be read.');
-      return await readVersion(text, revision.pageid);
+      const page = Object.assign(new QZ_Page(), { eid: revision.id });
+      await loadPage(page, text);
+      return page;
     } catch (error) {
       void alert(problemText(error));
       return undefined;

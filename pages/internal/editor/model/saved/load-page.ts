@@ -7,7 +7,7 @@ import { removeOffset } from './copy-offset.ts';
 import { withoutFirstValues } from './first-values.ts';
 import { writeGroup } from './group-element.ts';
 import { parseMarkup } from './markup.ts';
-import { readPage, writePage } from './page-element.ts';
+import { readPage } from './page-element.ts';
 import { inPortions } from './portions.ts';
 
 /** Loads the code of the kinds. */
@@ -46,36 +46,13 @@ export async function loadPage(page: QZ_Page, text: string): Promise<void> {
   if (text.length > long) await giveWay();
   page.outline = null;
   for (const root of roots) readPage(page, root, (element) => made.get(element) ?? createComponent(element));
-  keepEmptyGroups(page);
+  // Empty groups show nowhere, but what was stored of them is written back.
+  page.unread.elements += page.groupManager
+    .dropEmptyGroups()
+    .map((group) => writeGroup(group))
+    .join('');
   for (const owner of [...page.childComponents, ...page.groupManager.groups]) migrateOldLink(owner);
   page.loaded = true;
-}
-
-/**
- * Gives a page that was just emptied all that another one holds, which is empty from then on. Nobody has drawn that. To read its text would make
- * each component once more.
- */
-export function takeOver(page: QZ_Page, source: QZ_Page): void {
-  const components = source.childComponents.toArray();
-  const rest = parseMarkup(writePage(source, []));
-  source.remove();
-  page.outline = null;
-  for (const component of components) page.addComponent(component);
-  readPage(page, rest, createComponent);
-  keepEmptyGroups(page);
-  page.loaded = true;
-}
-
-/** Puts copies of components on top of a page that nobody has drawn. */
-export function addCopies(page: QZ_Page, components: readonly QZ_Component[]): void {
-  readPage(page, parseMarkup(components.map(({ e2xml }) => e2xml.formXML()).join('')), createComponent);
-  page.changes++;
-}
-
-/** Empty groups show nowhere, but what was stored of them is written back. */
-function keepEmptyGroups(page: QZ_Page): void {
-  const empty = page.groupManager.dropEmptyGroups();
-  page.unread.elements += empty.map((group) => writeGroup(group)).join('');
 }
 
 /** Whether a stored text can be a page at all. Of a large one, the beginning tells. */

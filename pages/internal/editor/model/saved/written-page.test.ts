@@ -34,7 +34,7 @@ test('a large page that got other content has the text of that under its own id,
   });
   const [page, other] = [pageOf('a'), pageOf('b')];
   await editor.loadPage(other);
-  await editor.renewPage(page, null, other);
+  await editor.renewPage(page, null, other.formXML());
   const write = vi.spyOn(page, 'formXML');
   const text = formOf(page);
   expect(write).not.toHaveBeenCalled();

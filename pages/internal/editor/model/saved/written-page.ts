@@ -1,10 +1,7 @@
 import { giveWay, takeTurns } from '#common/utils/next-frame.ts';
-import { componentStarts } from '#contract/page-outline.ts';
 import { isGestureUnderWay } from '#stage/run-gesture.ts';
-import type { QZ_Component } from '../QZ_Component.ts';
 import type { QZ_Page } from '../QZ_Page.ts';
 import { isPreviewing, withoutPreview } from '../undo/step.ts';
-import { writeAttributes } from './markup.ts';
 import { writePage } from './page-element.ts';
 
 /** How many components are written at once: that takes less than a frame. */
@@ -27,30 +24,15 @@ export function formOf(page: QZ_Page): string {
 }
 
 /**
- * The page holds what stands in this text, as we write it: it need not be written again until somebody changes the page. What the project tells
- * of the page, such as its master, may be other than where the text was written.
+ * The page has just been read from this text, which this version wrote: it need not be written again until somebody changes it. What the project
+ * tells of the page, such as its master, may be other than where the text was written.
  */
 export function keepForm(page: QZ_Page, text: string): void {
   if (page.childComponents.size() <= atOnce) return;
-  const [head = '', tail = ''] = writePage(page, [between]).split(between);
-  const components = text.slice(text.indexOf(start) + start.length, text.lastIndexOf(end));
-  const isSame = text.length === head.length + components.length + tail.length && text.startsWith(head) && text.endsWith(tail);
-  written.set(page, { changes: page.changes, text: isSame ? text : head + components + tail });
+  const components = text.slice(text.indexOf(start) + start.length, text.lastIndexOf('</children>'));
+  written.set(page, { changes: page.changes, text: writePage(page, [components]) });
 }
-const [start, end] = ['<children>', '</children>'];
-/** No stored text has this sign. */
-const between = '\0';
-
-/** The same for a page that was just read from the text, unless an earlier version wrote that: its components may have got other ids. */
-export function keepRead(page: QZ_Page, text: string): void {
-  const { data } = page.childComponents;
-  const starts = data.length > atOnce ? componentStarts(text) : [];
-  const isAt = (at: number, words: string) => text.slice(at, at + words.length) === words;
-  const isAsWritten = ({ NAME, eid, cid }: QZ_Component, index: number) =>
-    isAt(starts[index] ?? 0, `<component${writeAttributes({ type: NAME, eid, cid })}`);
-  const [first = 0] = starts;
-  if (starts.length === data.length && isAt(first - start.length, start) && data.every(isAsWritten)) keepForm(page, text);
-}
+const start = '<children>';
 
 /**
  * Writes a large page in portions, between which the user is answered: `formOf` has it then. It waits for the end of a drag, which would
