@@ -1,9 +1,9 @@
 import type { UpdatableFrame } from '#contract/automations/calls.ts';
 import type { SavedAutomation } from '#contract/automations/record.ts';
 import { Beside } from '../base/Beside.ts';
-import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import type { UserRow } from '../store/Accounts.ts';
+import type { StoredText } from '../store/searched.ts';
 import type { StoredDocument } from './stored-document.ts';
 
 /** The most boards whose titles are remembered. */
@@ -41,11 +41,8 @@ export class Frames {
     return this.known.get(boardId)?.find(({ id }) => id === itemId)?.title;
   }
 
-  private pagesOf(boardId: string): string[] {
+  private pagesOf(boardId: string): StoredText[] {
     const sql = 'SELECT data, compressedData FROM pages WHERE projectid = ? AND deleteDate IS NULL';
-    const pages = this.service.database.all<{ data: string; compressedData: string }>(sql, boardId);
-    if (pages.some(({ compressedData }) => compressedData))
-      throw new Refusal('This board is too large for automations to change what is on it.');
-    return pages.map(({ data }) => data);
+    return this.service.database.all<StoredText>(sql, boardId);
   }
 }

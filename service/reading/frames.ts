@@ -4,6 +4,7 @@ import { componentOf, contentTypes } from '#contract/automations/types.ts';
 import { cutText } from '#contract/cut-text.ts';
 import { type StoredDocument, titlesOf } from '../automations/stored-document.ts';
 import { parseShallow } from '../base/shallow.ts';
+import { type StoredText, searched } from '../store/searched.ts';
 
 /** What an automation makes as a component, by its class. The first type stands for those that are made of the same. */
 const typesByClass = new Map(
@@ -11,16 +12,19 @@ const typesByClass = new Map(
 );
 
 /** The components that an automation can update, in the saved pages of a board. */
-export function framesIn(pages: readonly string[]): UpdatableFrame[] {
-  return componentsIn(pages).flatMap((element) => {
+export function framesIn(pages: readonly StoredText[]): UpdatableFrame[] {
+  return componentsIn(pages, ...typesByClass.keys()).flatMap((element) => {
     const { type: kind = '', cid } = element.attribs;
     const type = typesByClass.get(kind);
     return type && cid ? [{ id: cid, type: type.id, title: titleIn(element) || type.label }] : [];
   });
 }
 
-const componentsIn = (pages: readonly string[]): Element[] =>
-  pages.flatMap((data) => DomUtils.getElementsByTagName('component', parseShallow(data, { xmlMode: true })));
+/** A board may be very long, so only what names one of the words is parsed. What automations update holds no other component. */
+const componentsIn = (pages: readonly StoredText[], ...words: string[]): Element[] =>
+  pages
+    .flatMap((page) => searched(page).partsWith(...words))
+    .flatMap((part) => DomUtils.getElementsByTagName('component', parseShallow(part, { xmlMode: true })));
 
 type Element = ReturnType<typeof DomUtils.getElementsByTagName>[number];
 
@@ -35,8 +39,8 @@ function titleIn(element: Element): string {
 }
 
 /** What a component of these pages holds. */
-export function documentsOf({ pages, itemId }: { readonly pages: readonly string[]; readonly itemId: string }): StoredDocument[] {
-  const element = componentsIn(pages).find(({ attribs }) => attribs.cid === itemId);
+export function documentsOf({ pages, itemId }: { readonly pages: readonly StoredText[]; readonly itemId: string }): StoredDocument[] {
+  const element = componentsIn(pages, itemId).find(({ attribs }) => attribs.cid === itemId);
   return element ? documentsIn(element) : [];
 }
 

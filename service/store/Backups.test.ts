@@ -33,6 +33,9 @@ test('a service starts with a backup, at any address: with the boards and their 
   await projects.savePage(ada, { projectid: 'one', eid: 'page', name: 'Page', data: `<img src="${home}${path}">` });
   const packed = gzipSync(`<img src="${home}${path}">`).toString('base64');
   await projects.saveDocs(ada, 'one', { compressedData: packed });
+  const one = service.inside.projects.find(ada as never, 'one') as never;
+  const long = { projectid: 'one', eid: 'long', name: 'Long', data: '' };
+  service.inside.pages.save(one, long, null, { compressedData: packed, size: home.length + path.length + 12 });
   const revisions = service.manager<QZ_RevisionManager>('QZ_RevisionManager', ada);
   const revision = { id: 'first', pageid: 'page', projectid: 'one', note: '', auto: false };
   await revisions.addRevision(ada, revision, `<img src="${home}${path}">`);
@@ -74,8 +77,12 @@ test('a service starts with a backup, at any address: with the boards and their 
   // The only user of a service needs nobody's word at its new address.
   if (publicAddress) expect(accounts.find('ada@example.com')).toMatchObject({ firstName: 'Ada', isVerified: 1 });
   for (const table of ['pages', 'revisions']) expect(database.get<{ data: string }>(`SELECT data FROM ${table}`)?.data).toContain(address);
-  const { compressedData = '' } = database.get<{ compressedData: string }>('SELECT compressedData FROM documents') ?? {};
-  expect(String(gunzipSync(Buffer.from(compressedData, 'base64')))).toContain(address);
+  const unpacked = (table: string) => {
+    const sql = `SELECT compressedData FROM ${table} WHERE compressedData <> ''`;
+    return String(gunzipSync(Buffer.from(database.get<{ compressedData: string }>(sql)?.compressedData ?? '', 'base64')));
+  };
+  for (const table of ['documents', 'pages']) expect(unpacked(table)).toBe(`<img src="${address}">`);
+  expect(database.get('SELECT size FROM pages WHERE size')).toEqual({ size: address.length + 12 });
   const picture = files.find(path.replace('files/', ''));
   expect(picture && (await text(picture.read()))).toBe('GIF89a picture');
   await expect.poll(() => again.service.use(Backups).list()).toHaveLength(2);

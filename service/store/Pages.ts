@@ -7,7 +7,7 @@ import type { Database, Tables } from './Database.ts';
 /** In bytes: a longer text is packed. */
 export const longestPlain = 2 ** 25;
 
-/** In bytes: what a list of pages holds of their texts; never one that is packed. */
+/** In bytes: what a list of pages holds of their texts. */
 const mostListed = longestPlain;
 
 /** A very long text: it is stored as windows send and take it, and never unpacked in the thread that answers everybody. */
@@ -45,14 +45,15 @@ export class Pages {
     return this.#listWithoutText(project, 'deleteDate IS NULL', knownIds);
   }
 
-  /** Where they are very long, only the newest come with their texts: those have so many bytes together. */
+  /** Where they are very long, only the newest come with their texts, which have so many bytes together; never one that is packed. */
   listDeleted(project: ProjectRecord, most = mostListed): PageRecord[] {
-    const sql = `SELECT eid, ${textSize} AS size FROM pages WHERE projectid = ? AND deleteDate IS NOT NULL ORDER BY deleteDate DESC`;
+    const sql = `SELECT eid, ${textSize} AS size, compressedData <> '' AS isPacked FROM pages
+      WHERE projectid = ? AND deleteDate IS NOT NULL ORDER BY deleteDate DESC`;
     let size = 0;
     const newest: string[] = [];
-    for (const row of this.database.all<{ eid: string; size: number }>(sql, project.id)) {
+    for (const row of this.database.all<{ eid: string; size: number; isPacked: number }>(sql, project.id)) {
       size += row.size;
-      if (size <= most) newest.push(row.eid);
+      if (size <= most && !row.isPacked) newest.push(row.eid);
     }
     const others = this.#listWithoutText(project, 'deleteDate IS NOT NULL', newest);
     return [

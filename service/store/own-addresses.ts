@@ -1,9 +1,10 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { gunzipSync, gzipSync } from 'node:zlib';
+import { gzipSync } from 'node:zlib';
 import { publicAddress } from '../base/origins.ts';
 import type { Service } from '../Service.ts';
 import type { Tables } from './Database.ts';
+import { unpackedNow } from './searched.ts';
 
 export const addressTables: Tables = { servedAt: 'CREATE TABLE servedAt (url TEXT PRIMARY KEY) WITHOUT ROWID;' };
 
@@ -51,15 +52,16 @@ function replaceAll(database: Service['database'], from: string, to: string): nu
   return changes;
 }
 
+/** One text is in memory at a time: the revisions of a team are larger than that together. */
 function replacePacked(database: Service['database'], table: string, from: string, to: string): number {
-  let changes = 0;
-  for (const { rowid, compressedData } of database.all<{ rowid: number; compressedData: string }>(
-    `SELECT rowid, compressedData FROM "${table}" WHERE compressedData <> ''`,
-  )) {
-    const text = String(gunzipSync(Buffer.from(compressedData, 'base64')));
-    if (!text.includes(from)) continue;
-    const packed = gzipSync(text.replaceAll(from, to)).toString('base64');
-    changes += database.run(`UPDATE "${table}" SET compressedData = ? WHERE rowid = ?`, packed, rowid);
-  }
-  return changes;
+  const rows = database.all<{ rowid: number }>(`SELECT rowid FROM "${table}" WHERE compressedData <> ''`);
+  return rows.filter(({ rowid }) => {
+    const packed = database.get<{ compressedData: string }>(`SELECT compressedData FROM "${table}" WHERE rowid = ?`, rowid);
+    const bytes = unpackedNow(packed?.compressedData ?? '');
+    if (!bytes.includes(from)) return false;
+    const text = Buffer.from(String(bytes).replaceAll(from, to));
+    database.run(`UPDATE "${table}" SET compressedData = ? WHERE rowid = ?`, gzipSync(text).toString('base64'), rowid);
+    if (table === 'pages') database.run('UPDATE pages SET size = ? WHERE rowid = ?', text.length, rowid);
+    return true;
+  }).length;
 }

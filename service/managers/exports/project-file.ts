@@ -15,6 +15,7 @@ import type { OpenProjectRecord, ProjectRecord } from '#contract/records/Project
 import { Beside } from '../../base/Beside.ts';
 import type { Service } from '../../Service.ts';
 import { projectFolder, type ReceivedFile, type StoredFile } from '../../store/Files.ts';
+import type { StoredText } from '../../store/searched.ts';
 import { drawArtwork } from '../artwork/index.ts';
 import { listLibrary } from '../pictures/library.ts';
 import { projectForVisitors } from '../pins/for-visitors.ts';
@@ -29,8 +30,6 @@ const step = 2 ** 18;
 type Entry = readonly [name: string, content: string | PackedPage | StoredFile];
 
 type PackedPage = { readonly compressedData: string };
-
-type Text = Pick<PageRecord, 'data' | 'compressedData'>;
 
 const isText = (content: Entry[1]): content is string | PackedPage => typeof content === 'string' || 'compressedData' in content;
 
@@ -106,7 +105,7 @@ export async function writeArchive({ files }: Service, id: string, entries: read
 }
 
 /** Answers which pictures and files of the library show in these texts: a team also keeps there what nobody else is to see. */
-async function libraryIn(service: Service, project: ProjectRecord, texts: readonly Text[]): Promise<(id: string) => boolean> {
+async function libraryIn(service: Service, project: ProjectRecord, texts: readonly StoredText[]): Promise<(id: string) => boolean> {
   const known = new Set(service.files.list(`${projectFolder(project)}/images`).map((path) => withoutEnding(basename(path))));
   const named = new Set<string>();
   for (const { data, compressedData: text } of known.size > 0 ? texts : []) {

@@ -40,11 +40,14 @@ export function standingOn(service: Service, project: ProjectRecord, pageid: str
   return [...standing].filter((cid) => cids.has(cid));
 }
 
-/** However many pins are looked for, a text is gone through once for each kind of them. */
+/** However many pins are looked for, a text is gone through once. */
 const pinsOf = (text: Searched): string[] =>
-  Object.values(kinds)
-    .flat()
-    .flatMap((kind) => text.partsWith(`type="${kind}"`))
+  text
+    .partsWith(
+      ...Object.values(kinds)
+        .flat()
+        .map((kind) => `type="${kind}"`),
+    )
     .flatMap((part) => /^<component\b[^<]*?\scid="([^"]*)"/.exec(part.trimStart())?.[1] ?? []);
 
 /** What was said in a pin, by its id or by that of one of its comments, on whatever page. */

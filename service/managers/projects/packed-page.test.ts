@@ -9,6 +9,7 @@ import type { QZ_RevisionManager } from '#contract/managers/QZ_RevisionManager.t
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { proofOf } from '#contract/remote-call.ts';
 import { joinString } from '#contract/rooms/room.ts';
+import { Frames } from '../../automations/Frames.ts';
 import { startTestService } from '../../startTestService.ts';
 import { longestPlain } from '../../store/Pages.ts';
 
@@ -91,6 +92,19 @@ test('in a very long page votes that nobody gave are taken out, signs that no wi
   await expect(feedback.addPinEntry(grace, id, { id: 'other', message: 'No' }, { ...place, cid: 'n7' })).rejects.toThrow(
     'not on the board',
   );
+});
+
+test('automations find what they can update on a very long page', async () => {
+  const id = await board();
+  const kanban = (cid: string, title: string) =>
+    `<component type="QZ_Kanban_ID" eid="${cid}" cid="${cid}"><settings><property name="kanbanData">${encodeURIComponent(JSON.stringify({ title, columns: [{ title: '済み' }] }))}</property></settings></component>`;
+  await save(ada, id, pageOf(kanban('first', '予定'), notes, kanban('last', 'Plan')));
+  const frames = service.inside.use(Frames);
+  expect(await frames.list(id)).toMatchObject([
+    { id: 'first', type: 'kanban', title: '予定' },
+    { id: 'last', title: 'Plan' },
+  ]);
+  expect(await frames.documentsOf(id, 'last')).toEqual([{ title: 'Plan', columns: [{ title: '済み' }] }]);
 });
 
 test('a very long page that was stored plain is packed when it is first opened', async () => {

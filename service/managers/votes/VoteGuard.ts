@@ -1,6 +1,5 @@
 import { setImmediate as letOthersIn } from 'node:timers/promises';
 import { limitFor } from '#contract/powerups/boardtable/votes.ts';
-import type { PageRecord } from '#contract/records/PageRecord.ts';
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import type { Change } from '#contract/rooms/changes.ts';
 import { isOwnedBy, ownersOwn, readTally, type Tally, type TallyRules, tallyRules, voterId, votesOf } from '#contract/rooms/tally.ts';
@@ -8,6 +7,7 @@ import { writeProperty } from '#contract/saved-property.ts';
 import { Beside } from '../../base/Beside.ts';
 import { Later, Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
+import type { StoredText } from '../../store/searched.ts';
 import {
   type Ballot,
   ballotsAddedBy,
@@ -70,9 +70,6 @@ type Standing = () => ReadonlyMap<string, Ballot>;
 
 /** What stands between two places of a text instead. */
 export type Mend = readonly [start: number, end: number, element: string];
-
-/** That of a very long page is packed. */
-type StoredText = Pick<PageRecord, 'data' | 'compressedData'>;
 
 /** Holds polls and other votes to their rules, whatever a window sends. One that is new to a page is a copy, and is taken as it comes. */
 export class VoteGuard {
