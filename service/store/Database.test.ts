@@ -47,6 +47,19 @@ test.each([
   rmSync(folder, { recursive: true });
 });
 
+test('what a newer version has stored is refused, and stays as it is', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'quazel-database-'));
+  const path = join(folder, 'service.db');
+  const notes = { notes: 'CREATE TABLE notes (text TEXT)' };
+  const newer = new Database(path, { tables: [{ ...notes, packed: 'ALTER TABLE notes ADD packedText TEXT' }], report: () => {} });
+  newer.run('INSERT INTO notes VALUES (?, ?)', '', 'a year of work');
+  newer.close();
+  const stored = readFileSync(path);
+  expect(() => new Database(path, { tables: [notes], report: () => {} })).toThrow('please update this one');
+  expect(readFileSync(path).equals(stored)).toBe(true);
+  rmSync(folder, { recursive: true });
+});
+
 test('a text with a NUL is stored whole, and never taken for the part before it', () => {
   const folder = mkdtempSync(join(tmpdir(), 'quazel-database-'));
   const database = new Database(join(folder, 'service.db'), { tables: [{ notes: 'CREATE TABLE notes (text TEXT)' }], report: () => {} });

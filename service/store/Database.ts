@@ -242,7 +242,8 @@ function migrate(sqlite: Sqlite, tables: Tables[], repairs: string[]): boolean {
     sqlite.exec('CREATE TABLE IF NOT EXISTS steps (name TEXT PRIMARY KEY)');
     const counted = countedSteps.slice(0, sqlite.pragma('user_version', { simple: true }) as number).flat();
     const done = [...counted, ...(sqlite.prepare('SELECT name FROM steps').pluck().all() as string[])];
-    if (done.some((name) => !names.includes(name))) throw new Error('The database comes from a newer version of the service.');
+    if (done.some((name) => !names.includes(name)))
+      throw new Error('Its data come from a newer version of Quazel: please update this one.');
     for (const [name, sql] of steps) {
       if (done.includes(name)) continue;
       sqlite.exec(sql);
