@@ -1,3 +1,5 @@
+import { withAnd } from './automations/words.ts';
+
 /**
  * What becomes of a mail: the mail server takes it, takes it later, or refuses it. `kept` is one that only lies in the outbox, as there is no
  * mail server.
@@ -7,3 +9,7 @@ export interface MailFate {
   /** What the mail server says to a mail that it refuses. */
   readonly reply?: string;
 }
+
+/** What the sender reads of mails that the mail server refuses. */
+export const wordsOfRefusal = (addresses: readonly string[], reply?: string): string =>
+  `The mail server refuses the mail to ${withAnd(addresses)}${reply ? `: “${reply}”` : '.'}`;

@@ -1,9 +1,11 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync, utimesSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
+import type { QZ_AccountManager } from '#contract/managers/QZ_AccountManager.ts';
 import { Mails } from './Mails.ts';
 import { startTestPost } from './startTestPost.ts';
+import { startTestService } from './startTestService.ts';
 
 function newOutbox() {
   const outbox = mkdtempSync(join(tmpdir(), 'quazel-outbox-'));
@@ -50,4 +52,41 @@ test('whoever has sent a mail hears what has become of this very one', async () 
   expect(await fateOf('bert@example.com')).toEqual({ state: 'sent' });
   post.mood = 'silent';
   expect(await fateOf('bert@example.com')).toEqual({ state: 'delayed' });
+});
+
+test('whoever has sent a mail that waited and is refused then finds that among their alerts, after a new start as well', async () => {
+  const service = await startTestService();
+  onTestFinished(() => service.close());
+  const post = await startTestPost();
+  post.mood = 'busy';
+  const ada = await service.signUp('ada@example.com');
+  const account = service.manager<QZ_AccountManager>('QZ_AccountManager', ada);
+  await account.changeID(ada, post.refused, 'correct horse');
+  expect(await account.listMailFates(ada, [post.refused])).toEqual([{ state: 'delayed' }]);
+  const { folder } = service.inside.mails;
+  for (const name of readdirSync(folder)) utimesSync(join(folder, name), 0, 0);
+  post.mood = 'ready';
+  await service.restart();
+  const alerts = async () =>
+    (await account.getDashboardListing(ada)).logshared.map(({ creatorName, logMessage }) => [creatorName, logMessage]);
+  await expect.poll(alerts).toEqual([['Quazel', 'The mail server refuses the mail to nobody@example.com: “550 No such user”']]);
+});
+
+test('a mailbox that refuses links to a new password gets them once it takes mails again, and never more than five', async () => {
+  const service = await startTestService();
+  onTestFinished(() => service.close());
+  const post = await startTestPost();
+  const { username: uname } = await service.signUp('bert@example.com');
+  const ask = async (times: number) => {
+    for (let time = 0; time < times; time++)
+      await fetch(`${service.url}forgotPassword.jsp`, { method: 'POST', body: new URLSearchParams({ uname }) });
+    const isQuiet = () => readdirSync(service.inside.mails.folder).every((name) => name.endsWith('.refused'));
+    await expect.poll(isQuiet).toBe(true);
+  };
+  post.refused = uname;
+  await ask(6);
+  expect(post.taken).toEqual([]);
+  post.refused = '';
+  await ask(7);
+  expect(post.taken).toHaveLength(5);
 });

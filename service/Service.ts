@@ -4,6 +4,7 @@ import type { Gate } from './base/Gate.ts';
 import type { Registry } from './base/Registry.ts';
 import { Mails } from './Mails.ts';
 import type { MeetingSockets } from './meetings/MeetingSockets.ts';
+import { Alerts } from './notices/Alerts.ts';
 import type { Notices } from './notices/Notices.ts';
 import { EditLog, editRepairs, editTables } from './rooms/EditLog.ts';
 import type { Rooms } from './rooms/Rooms.ts';
@@ -72,7 +73,10 @@ export class Service {
     this.#lock = new DataLock(join(folder, 'lock.db'), folder);
     this.database = new Database(join(folder, 'service.db'), { tables, repairs, report, onDamage });
     this.mailedKeys = new MailedKeys(this.database);
-    this.mails = new Mails(join(folder, 'outbox'), report, (mail) => this.lifetime.aborted || this.mailedKeys.endEarlier(mail));
+    this.mails = new Mails(join(folder, 'outbox'), report, {
+      taken: (mail) => this.lifetime.aborted || this.mailedKeys.endEarlier(mail),
+      refused: (by, to, reply) => this.lifetime.aborted || this.use(Alerts).tellOfMail(by, to, reply),
+    });
     this.spaces = new Spaces(this.database);
     this.accounts = new Accounts(this.database, this.mails, this.mailedKeys, report);
     this.projects = new Projects(this.database, () => `${this.url}files/`);

@@ -2,6 +2,8 @@
 export const seatOffer = 'TEAM-SEAT';
 /** The type of the alert that a team has a new owner, which leads nowhere. */
 export const teamOwner = 'TEAM-OWNER';
+/** The type of the alert that the mail server has refused a mail of its user, which leads nowhere either. */
+export const refusedMail = 'MAIL-REFUSED';
 
 /** What one user is told of an action. */
 export interface AlertRecord {

@@ -1,5 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import type { AlertRecord } from '#contract/records/LogRecord.ts';
+import { cutText } from '#contract/cut-text.ts';
+import { wordsOfRefusal } from '#contract/mails.ts';
+import { type AlertRecord, refusedMail } from '#contract/records/LogRecord.ts';
 import { TeamMembers } from '../managers/sharing/TeamMembers.ts';
 import type { Service } from '../Service.ts';
 import type { UserRow } from '../store/Accounts.ts';
@@ -8,6 +10,9 @@ import { type CheckedLog, readLogData } from './check-log.ts';
 
 /** How many alerts each user keeps, and how many of them are of visitors, who may be many; older ones are deleted. */
 const [mostAlerts, mostOfVisitors] = [200, 50];
+
+/** Mail servers may say much. */
+const longestMessage = 500;
 
 /** The oldest go, but those of whoever has most there, and of two the one who came first: nobody can push out what others have told. */
 const tooMany = `
@@ -37,6 +42,23 @@ export class Alerts {
   /** Of somebody without an account, who is only called so. */
   addOfVisitor(visitor: string, receivers: string[], log: CheckedLog): void {
     this.#add(receivers, log, null, visitor);
+  }
+
+  /** Tells a user what somebody without an account has done, or the service: open windows show it at once, with what else is new. */
+  tell(
+    username: string,
+    senderName: string,
+    log: CheckedLog | undefined,
+    about: (receiver: UserRow) => { cmd: string } = () => ({ cmd: 'notification_sync' }),
+  ): void {
+    if (log) this.addOfVisitor(senderName, [username], log);
+    this.service.notices.tell(username, ({ user }) => ({ sessionID: '', ...about(user), ...(log && { sender: '', senderName, ...log }) }));
+  }
+
+  /** Tells whoever has sent a mail, or waits for it to leave, that the mail server has refused it. */
+  tellOfMail(sender: string, to: string, reply: string): void {
+    const message = cutText(wordsOfRefusal([to], reply), longestMessage);
+    this.tell(sender, 'Quazel', { logcmd: refusedMail, logdata: {}, message });
   }
 
   /** The receiver's own address stands for that of a visitor. */

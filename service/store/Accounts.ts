@@ -36,7 +36,6 @@ export interface NewAccount {
 const codeLifetime = 10 * 60_000;
 const longestWaitForCode = 30 * 24 * 60 * 60_000;
 const resetLifetime = 60 * 60_000;
-const mostResets = 5;
 const day = 24 * 60 * 60_000;
 /** How long a sign-in that nobody uses holds at a service that other computers reach. */
 const longestRest = 30 * day;
@@ -238,19 +237,14 @@ export class Accounts {
   requestReset(username: string, page: string): boolean {
     const user = this.find(username);
     if (!user) return false;
-    const secret = createSecret();
     this.database.run('DELETE FROM passwordResets WHERE createDate < ?', Date.now() - resetLifetime);
-    const open = this.database.all('SELECT 1 FROM passwordResets WHERE username = ?', user.username);
-    // Links that still hold are in the mailbox.
-    if (open.length >= mostResets) return true;
-    this.database.run(
-      'INSERT INTO passwordResets (hash, username, createDate) VALUES (?, ?, ?)',
-      hashSecret(secret),
-      user.username,
-      Date.now(),
-    );
+    const open = this.database.all<{ mail: string | null }>('SELECT mail FROM passwordResets WHERE username = ?', user.username);
+    if (!this.mails.mayMailLink(open)) return true;
+    const secret = createSecret();
     const text = `Open this page within one hour to set a new password:\n\n${page}key=${secret}\n\nIf you did not ask for it, do nothing.`;
-    this.mails.send({ to: user.username, subject: 'Set a new Quazel password', text });
+    const mail = this.mails.send({ to: user.username, subject: 'Set a new Quazel password', text });
+    const sql = 'INSERT INTO passwordResets (hash, username, createDate, mail) VALUES (?, ?, ?, ?)';
+    this.database.run(sql, hashSecret(secret), user.username, Date.now(), mail ?? null);
     return true;
   }
 
@@ -468,6 +462,7 @@ export const accountTables: Tables = {
     CREATE TRIGGER accountNamed AFTER INSERT ON users BEGIN
       UPDATE users SET accountId = lower(hex(randomblob(16))) WHERE username = new.username;
     END;`,
+  'links to a new password name their mail': 'ALTER TABLE passwordResets ADD mail TEXT;',
 };
 
 /** The repair of accounts after damage: none is without its team. */

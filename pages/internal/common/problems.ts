@@ -1,5 +1,5 @@
 import { noModel } from '#contract/ai/missing-models.ts';
-import { Unanswered } from './remote.ts';
+import { isShutOut, Unanswered } from './remote.ts';
 import { notice } from './widgets/notice.ts';
 
 /** The reason why a call to the service has failed, in words for the user. */
@@ -8,11 +8,13 @@ export function problemText(error: unknown): string {
 }
 
 /**
- * Tells the user why a call has failed, unless they ended it themselves. A user who lacks a language model is led to where they get one.
+ * Tells the user why a call has failed, unless they ended it themselves. A user who lacks a language model is led to where they get one, and a
+ * visitor to where the service asks for the key of a link.
  */
 export function tellProblem(error: unknown): void {
   if (Object(error).name === 'AbortError') return;
   const text = problemText(error);
-  const leads = text === noModel && qz_main.openAISettings;
-  notice(text, { time: 6000, ...(leads && { action: 'Set one up', run: () => void qz_main.openAISettings?.() }) });
+  const toSettings = text === noModel && qz_main.openAISettings && { action: 'Set one up', run: () => void qz_main.openAISettings?.() };
+  const toDoor = globalThis.qz_main?.PUBLIC && isShutOut(error as Error) && { action: 'Load again', run: () => location.reload() };
+  notice(text, { time: 6000, ...toSettings, ...toDoor });
 }

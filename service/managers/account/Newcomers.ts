@@ -9,7 +9,6 @@ import { createSecret, hashPassword, hashSecret } from '../../store/secrets.ts';
 import { isOfDomain, isStanding } from '../sharing/Members.ts';
 
 const day = 86_400_000;
-const mostLinks = 5;
 
 interface Waiting extends Omit<NewAccount, 'password' | 'username'> {
   address: string;
@@ -87,21 +86,14 @@ export class Newcomers {
       throw new Refusal('Accounts are made by invitation here: ask somebody who has one to share a board or a space with you.', 403);
     // Each counts, so that nobody fills the mailboxes of a domain.
     await this.#asked.guess('mail', undefined, () => null);
-    const open = database.all('SELECT 1 FROM newcomers WHERE address = ?', username).length;
+    const open = database.all<{ mail: string | null }>('SELECT mail FROM newcomers WHERE address = ?', username);
     if (accounts.find(username)) accounts.requestReset(username, `${url}password?`);
-    // Links that still hold are in the mailbox.
-    else if (open < mostLinks) {
+    else if (mails.mayMailLink(open)) {
       const secret = createSecret();
-      database.run(
-        'INSERT INTO newcomers (hash, address, firstName, lastName, createDate) VALUES (?, ?, ?, ?, ?)',
-        hashSecret(secret),
-        username,
-        firstName,
-        lastName,
-        Date.now(),
-      );
       const text = `Open this page within a day to make your Quazel account:\n\n${url}confirm?key=${secret}\n\nIf you did not ask for it, do nothing.`;
-      mails.send({ to: username, subject: 'Your Quazel account', text });
+      const mail = mails.send({ to: username, subject: 'Your Quazel account', text });
+      const sql = 'INSERT INTO newcomers (hash, address, firstName, lastName, createDate, mail) VALUES (?, ?, ?, ?, ?, ?)';
+      database.run(sql, hashSecret(secret), username, firstName, lastName, Date.now(), mail ?? null);
     }
     return `${whereMailIs[mails.state].replace('ADDRESS', username)} Its link makes your account.`;
   }
@@ -126,4 +118,5 @@ export const newcomerTables: Tables = {
       lastName TEXT NOT NULL,
       createDate INTEGER NOT NULL
     );`,
+  'links to a new account name their mail': 'ALTER TABLE newcomers ADD mail TEXT;',
 };

@@ -1,7 +1,6 @@
 import { teamOwner } from '#contract/records/LogRecord.ts';
 import type { SharedWorkRecord } from '#contract/records/SharingRecord.ts';
 import { Alerts } from '../../notices/Alerts.ts';
-import type { CheckedLog } from '../../notices/check-log.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
 import { pinnedFrom } from '../../store/Projects.ts';
@@ -95,7 +94,7 @@ export class SharedWork {
   }
 
   alertOfTeam(user: UserRow, username: string, message: string): void {
-    this.#alert(user, username, () => ({ cmd: 'notification_sync' }), { logcmd: teamOwner, logdata: {}, message });
+    this.service.use(Alerts).tell(username, nameOf(user), { logcmd: teamOwner, logdata: {}, message });
   }
 
   async #giveAll(user: UserRow, all: readonly Row[], heirs: readonly UserRow[]): Promise<void> {
@@ -137,17 +136,13 @@ export class SharedWork {
       const isHeir = username.toLowerCase() === heir?.toLowerCase();
       const message = `${deed}: “${title}” is ${isHeir ? 'yours now' : 'gone with it'}`;
       const log = { logcmd: isHeir ? 'ADD-SPACE-OWNER' : 'SPACE-DELETED', logdata, message };
-      this.#alert(user, username, about, isHeir || !heir ? log : undefined);
+      this.service.use(Alerts).tell(username, nameOf(user), isHeir || !heir ? log : undefined, about);
     }
   }
-
-  /** The user may have no account any more, and is named as one who never had one. */
-  #alert({ firstName, lastName }: UserRow, username: string, about: (receiver: UserRow) => { cmd: string }, log?: CheckedLog): void {
-    const senderName = `${firstName} ${lastName}`.trim();
-    if (log) this.service.use(Alerts).addOfVisitor(senderName, [username], log);
-    this.service.notices.tell(username, ({ user }) => ({ sessionID: '', ...about(user), ...(log && { sender: '', senderName, ...log }) }));
-  }
 }
+
+/** The user may have no account any more, and is named as one who never had one. */
+const nameOf = ({ firstName, lastName }: UserRow) => `${firstName} ${lastName}`.trim();
 
 const codesGoOn = 'your team asks for login codes now, as theirs did. “Team sign-in” names who is not in it yet';
 const codesEnd = 'their team asked for login codes, and yours does not. Its owner can change that under “Team sign-in”';

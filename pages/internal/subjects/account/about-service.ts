@@ -2,8 +2,7 @@ import { QZ_AccountManager } from '#common/managers.ts';
 import { QZ_Global } from '#common/QZ_Global.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { shell } from '#common/shell.ts';
-import { withAnd } from '#contract/automations/words.ts';
-import type { MailFate } from '#contract/mails.ts';
+import { type MailFate, wordsOfRefusal } from '#contract/mails.ts';
 import type { ServiceAbout } from '#contract/service-about.ts';
 
 /** Asks the service about itself; undefined when it does not answer. */
@@ -18,7 +17,7 @@ export async function wordsOfMail(sent: string, to: string | string[], subject: 
   const fates = await askForFates(addresses);
   const refused = addresses.filter((_, index) => fates[index]?.state === 'refused');
   const { reply } = fates.find(({ state }) => state === 'refused') ?? {};
-  if (refused.length > 0) return `The mail server refuses the mail to ${withAnd(refused)}${reply ? `: “${reply}”` : '.'}`;
+  if (refused.length > 0) return wordsOfRefusal(refused, reply);
   if (fates.some(({ state }) => state === 'delayed')) return 'The mail server does not take mails now. Yours goes as soon as it does.';
   if (fates[0]?.state !== 'kept') return sent;
   const own = await shell.findOwnMail(addresses[0] ?? '', subject);

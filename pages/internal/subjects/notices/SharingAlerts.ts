@@ -6,7 +6,7 @@ import { guidGenerator } from '#common/utils/ids.ts';
 import { writeHash } from '#contract/address-hash.ts';
 import type { Notice } from '#contract/notices/channel.ts';
 import type { LogData } from '#contract/notices/log-messages.ts';
-import { type AlertRecord, seatOffer, teamOwner } from '#contract/records/LogRecord.ts';
+import { type AlertRecord, refusedMail, seatOffer, teamOwner } from '#contract/records/LogRecord.ts';
 import { answerSeat } from './answer-seat.ts';
 
 /** Parts the project of an alert from its page. */
@@ -41,7 +41,7 @@ export abstract class SharingAlerts {
   async open(alert: QZ_LogShared): Promise<void> {
     if (alert === this.question?.alert) return (await this.question.ask()) ? this.leaveQuestion() : undefined;
     if (alert.logtype !== seatOffer) this.read(alert);
-    if (alert.logtype === teamOwner) return;
+    if (alert.logtype === teamOwner || alert.logtype === refusedMail) return;
     if (alert.logtype !== seatOffer) return this.openAlert(alert);
     const isAnswered = await answerSeat(alert).catch(tellProblem);
     if (!isAnswered) return;
