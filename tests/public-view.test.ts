@@ -173,6 +173,54 @@ test('a visitor whose window was on its way when the link got a key is asked for
   await stranger.locator('#a').waitFor();
 });
 
+test('a visitor who is inside when the link gets a key is asked for it at the next page, and their words wait', async () => {
+  const app = await shareApplication();
+  const service = await app.service();
+  const user = await service.signUp('ada@example.com');
+  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);
+  const data = '<qzproject><page eid="first" pageName="Home"></page><page eid="second" pageName="Prices"></page></qzproject>';
+  await projects.create(user, { id: 'inside', title: 'Inside', drawingType: 'wireframe', data, projectType: 'uidrawing' });
+  for (const eid of ['first', 'second'])
+    await projects.savePage(user, {
+      projectid: 'inside',
+      eid,
+      name: eid,
+      data: pageXML([component('QZ_Rectangle2', `on-${eid}`, 20, 20)]),
+    });
+  const link = { slug: 'inside', urlview: 'page', key: '', enableExport: true, enableComments: true, enableDocs: true };
+  await projects.savePublicLink(user, 'inside', link);
+  const [stranger] = await visit(`${await app.serviceUrl()}view/inside`);
+  const giveKey = async (key: string) => {
+    await stranger.getByLabel('Key').fill(key);
+    await stranger.keyboard.press('Enter');
+  };
+  await stranger.locator('#on-first').waitFor();
+
+  await projects.savePublicLink(user, 'inside', { ...link, key: 'sesame' });
+  await stranger.getByRole('treeitem', { name: 'Prices' }).click();
+  await giveKey('sesame');
+  await stranger.locator('#on-second').waitFor();
+
+  // The page has been loaded again already.
+  await projects.savePublicLink(user, 'inside', { ...link, key: 'other' });
+  await stranger.getByRole('treeitem', { name: 'Home' }).click();
+  await giveKey('other');
+  await stranger.locator('#on-first').waitFor();
+
+  await stranger.getByRole('button', { name: 'Comment', exact: true }).click();
+  await stranger.getByRole('button', { name: 'Add a comment' }).click();
+  await stranger.getByLabel('Your name').fill('Vera');
+  await stranger.getByRole('textbox', { name: 'Add a comment' }).fill('Looks good');
+  await projects.savePublicLink(user, 'inside', { ...link, key: 'third' });
+  await stranger.getByRole('button', { name: 'Post' }).click();
+  await photograph(stranger, 'key-while-writing');
+  await stranger.getByRole('button', { name: 'Load again' }).click();
+  await giveKey('third');
+  await stranger.getByRole('button', { name: 'Comment', exact: true }).click();
+  await stranger.getByRole('button', { name: 'Add a comment' }).click();
+  expect(await stranger.getByRole('textbox', { name: 'Add a comment' }).inputValue()).toBe('Looks good');
+});
+
 test('a visitor with a slow line sees what was saved while the code was on its way', async () => {
   const app = await shareApplication();
   const { user, project } = await makeProject(app, [component('QZ_Rectangle2', 'a', 20, 20)]);
