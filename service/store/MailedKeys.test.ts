@@ -52,7 +52,8 @@ test.for(links)('the link of an $path mail holds until the mail server has taken
   post.mood = 'ready';
   await service.inside.mails.sendWaiting();
   const keys = await arrived(3);
-  expect(await opens(keys)).toEqual([false, false, true]);
+  // The mail server has the last one a moment before the service hears of it.
+  await expect.poll(() => opens(keys)).toEqual([false, false, true]);
 
   post.refused = to;
   await ask();
