@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { decodeMarkup } from '#contract/markup.ts';
+import { emptySession, participantKey, type SessionItem, storedSession } from '#contract/powerups/code-session/record.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
 import { writeProperty } from '#contract/saved-property.ts';
 import { pageForVisitors } from './for-visitors.ts';
@@ -36,6 +37,15 @@ test('visitors read neither what the team says on its cards nor anybody’s addr
     { id: 'votes', name: 'Votes', type: 'votes' },
     { id: 'to', name: 'To', type: 'text' },
   ];
+  const host = { key: participantKey(ada), name: 'Ada', color: '#123456' };
+  const ask = { k: 'ask', tool: 'Edit', description: 'Never pays', state: 'allowed', by: 'Ada' } as const;
+  const asked = { questions: [{ question: 'Which colour?' }] };
+  const items: SessionItem[] = [
+    { id: '1', k: 'prompt', by: host, text: 'Add a button' },
+    { id: '2', k: 'tool', toolId: 't', name: 'Read', summary: '/home/ada/never pays.ts', ok: true },
+    { ...ask, id: '3', reqId: 'r', kind: 'permission', summary: '/home/ada/never pays.ts', input: { file: 'never pays' } },
+    { ...ask, id: '4', reqId: 's', kind: 'question', summary: '', description: '', input: asked, answers: { colour: 'Teal' } },
+  ];
   const properties = {
     kanbanData: encodeDocument({ columns: [{ id: 'todo', cards: [card] }] }),
     storyboardData: encodeDocument({ scenes: [{ frames: [card] }] }),
@@ -48,11 +58,24 @@ test('visitors read neither what the team says on its cards nor anybody’s addr
     ideasJson: JSON.stringify({ ideas: [{ id: 'cake', text: 'Cake \ud800', submitterId: ada, submitterName: 'Ada' }] }),
     historyJson: JSON.stringify([{ prompt: 'An offer for who never pays', userId: ada }]),
     ownerUserId: ada,
+    systemPrompt: 'You know who never pays',
+    sessionData: storedSession({ ...emptySession(), status: 'idle', host, items, claudeSessionId: 'never pays' }),
   };
   const page = Object.entries(properties).map(([name, value]) => writeProperty(name, value));
   const read = decodeURIComponent(decodeMarkup(pageForVisitors({ enableComments: true }, page.join(''))));
   expect(read).not.toMatch(/@example|[Nn]ever pays/);
-  for (const kept of ['"hello@client.example"', 'Write to hello@client', '"who":"ada"', '"cake":["0","1"],"tea":["0"]', 'Cake \\ud800'])
+  expect(read).not.toContain(host.key);
+  for (const kept of [
+    'Add a button',
+    '"name":"Read"',
+    'Which colour?',
+    'Teal',
+    '"hello@client.example"',
+    'Write to hello@client',
+    '"who":"ada"',
+    '"cake":["0","1"],"tea":["0"]',
+    'Cake \\ud800',
+  ])
     expect(read).toContain(kept);
 });
 

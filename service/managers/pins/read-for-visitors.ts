@@ -1,6 +1,7 @@
 import { recordsIn } from '#contract/plain-data.ts';
 import { readBoardTable, tableForm } from '#contract/powerups/boardtable/document.ts';
-import { decodeDocument } from '#contract/powerups/document.ts';
+import { decodeSession, type SessionItem, type SessionParticipant } from '#contract/powerups/code-session/record.ts';
+import { decodeDocument, encodeDocument } from '#contract/powerups/document.ts';
 import { readTally, voterId } from '#contract/rooms/tally.ts';
 
 /** Gives what a property holds as visitors get it. One that cannot be read is empty. */
@@ -60,6 +61,35 @@ const planned = safely((text) => {
   return encodeURIComponent(JSON.stringify(decodeDocument(text), read));
 });
 
+/** What was said with a coding agent, without what it has read, run and written. Keys say whose an address is to whoever guesses it. */
+const session = safely((text) => {
+  const read = decodeSession(text);
+  if (!read) return '';
+  const { seq, mode, status, host, repo, items, queue, context } = read;
+  const named = ({ name, color }: SessionParticipant) => ({ key: '-', name, color });
+  return encodeDocument({
+    seq,
+    ...(mode && { mode }),
+    status,
+    ...(host && { host: named(host) }),
+    ...(repo && { repo: { fullName: repo.fullName } }),
+    items: items.map((item) => (item.k === 'prompt' ? { ...item, by: named(item.by) } : withoutDetails(item))),
+    queue: queue.map((prompt) => ({ ...prompt, by: named(prompt.by), mentions: [] })),
+    context,
+  });
+});
+
+/** Visitors read the questions of an agent and how they were answered, and which tool it has used. */
+function withoutDetails(item: SessionItem): SessionItem {
+  if (item.k === 'tool') {
+    const { id, k, toolId, name, ok } = item;
+    return { id, k, toolId, name, summary: '', ok };
+  }
+  if (item.k !== 'ask') return item;
+  const { input, by: _, ...rest } = item;
+  return item.kind === 'question' ? { ...rest, ...(input && { input }) } : { ...rest, summary: '', description: '' };
+}
+
 const nameIn = (address: string) => address.replace(/@.*/, '');
 
 /** The properties in which members of the team stand, by their names. */
@@ -71,6 +101,9 @@ export const readForVisitors: Readonly<Record<string, Read>> = {
   ideasJson: ideas,
   /** What was asked of the AI. */
   historyJson: () => '[]',
+  /** How an assistant or a prompt box is to answer. */
+  systemPrompt: () => '',
+  sessionData: session,
   /** No visitor has this name. */
   ownerUserId: () => '-',
   tableData: table,
