@@ -161,6 +161,11 @@ export class Accounts {
     return this.database.get<UserRow>(sql, hashSecret(key));
   }
 
+  /** Whether nobody has ended the sign-in whose secret has this hash. */
+  holds(hash: string): boolean {
+    return this.database.get('SELECT 1 FROM credentials WHERE hash = ? AND NOT needsCode', hash) !== undefined;
+  }
+
   isFromProvider(credentials: Credentials): boolean {
     return this.database.get(`SELECT 1 FROM credentials WHERE ${isOwn} AND isFromProvider`, ...keyOf(credentials)) !== undefined;
   }

@@ -22,6 +22,13 @@ export function askFrameKey(): Promise<void> {
   return asked;
 }
 
+/** The former key ended with the sign-in for which it was given. */
+export function renewFrameKey(): Promise<void> {
+  keepFrameKey();
+  asked = undefined;
+  return askFrameKey();
+}
+
 /** The address of an application or a prototype, as the service lets this window have it. */
 export const withFrameKey = (address: string): string =>
   address && frameKey ? `${address}${address.includes('?') ? '&' : '?'}k=${frameKey}` : address;

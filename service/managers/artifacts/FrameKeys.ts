@@ -1,12 +1,12 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 import { join } from 'node:path';
+import type { Caller } from '../../base/Caller.ts';
 import { cookieName } from '../../base/origins.ts';
 import type { Service } from '../../Service.ts';
-import type { UserRow } from '../../store/Accounts.ts';
 import { frameKeyFile } from '../../store/Backups.ts';
 import type { Tables } from '../../store/Database.ts';
 import { PublicLinks } from '../../store/PublicLinks.ts';
-import { readKeyFile } from '../../store/secrets.ts';
+import { hashSecret, readKeyFile } from '../../store/secrets.ts';
 import { Artifacts } from './Artifacts.ts';
 
 export const frameKeyTables: Tables = {
@@ -19,6 +19,8 @@ interface Guest {
   readonly username: string | null;
   /** When the account was made: once its user has another address, somebody else may come under this one. */
   readonly since?: number | undefined;
+  /** The hash of the sign-in with which the key ends. One from an older version has none. */
+  readonly signIn?: string | undefined;
   /** What opens the link for a visitor. */
   readonly cookies: string;
   readonly expires: number;
@@ -41,10 +43,11 @@ export class FrameKeys {
   }
 
   /** Without a user it is for a visitor of the project's link. */
-  give(projectid: string, user?: UserRow, cookies = ''): string {
+  give(projectid: string, caller?: Pick<Caller, 'user' | 'credentials'>, cookies = ''): string {
     const own = cookies.split('; ').filter((cookie) => cookie.startsWith(`${cookieName(`visit-${projectid}`)}=`));
-    const { username = null, createDate: since } = user ?? {};
-    const guest: Guest = { projectid, username, since, cookies: own.join('; '), expires: Date.now() + week };
+    const { username = null, createDate: since } = caller?.user ?? {};
+    const signIn = caller && hashSecret(caller.credentials.password);
+    const guest: Guest = { projectid, username, since, signIn, cookies: own.join('; '), expires: Date.now() + week };
     const word = randomBytes(wordLength);
     const writing = createCipheriv(cipher, this.secret, word);
     const written = Buffer.concat([writing.update(JSON.stringify(guest)), writing.final()]);
@@ -61,11 +64,12 @@ export class FrameKeys {
     const guest = this.read(key);
     if (!guest || guest.expires < Date.now()) return () => false;
     const { accounts, projects } = this.service;
-    const { projectid, username, cookies } = guest;
+    const { projectid, username, cookies, signIn } = guest;
     if (username === null) {
       const isVisitor = this.service.use(PublicLinks).visit(projectid, cookies) !== undefined;
       return ({ id }) => isVisitor && id === projectid;
     }
+    if (signIn !== undefined && !accounts.holds(signIn)) return () => false;
     const user = accounts.find(username);
     const isSame = user?.isActive === 1 && (guest.since ?? user.createDate) === user.createDate;
     return ({ id }) => isSame && projects.find(user, id) !== undefined;

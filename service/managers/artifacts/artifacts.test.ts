@@ -3,6 +3,7 @@ import { get } from 'node:http';
 import { text } from 'node:stream/consumers';
 import { afterAll, expect, test } from 'vitest';
 import type { z } from 'zod';
+import type { QZ_AccountManager } from '#contract/managers/QZ_AccountManager.ts';
 import type { QZ_PackManager } from '#contract/managers/QZ_PackManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { QZ_WireframeStoreManager } from '#contract/managers/QZ_WireframeStoreManager.ts';
@@ -204,6 +205,16 @@ test('an application opens for present members and for visitors of the link, and
   const next = await service.signUp(eve.username);
   await projects.addCollaborator(ada, 'first', next.username, 'Editor');
   expect([await read(evesKey), await read(await keyOf(next))]).toEqual([404, 200]);
+
+  // What a lost laptop still has ends with its sign-in.
+  const lost = { ...next, ...(await service.inside.accounts.signIn(next.username, 'correct horse')) };
+  const lostKey = await keyOf(lost);
+  expect(await read(lostKey)).toBe(200);
+  const own = await keyOf(next);
+  expect(await service.manager<QZ_AccountManager>('QZ_AccountManager', next).changePassword(next, 'correct horse', 'new password')).toBe(
+    true,
+  );
+  expect([await read(lostKey), await read(own)]).toEqual([404, 200]);
 
   const visitors = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
   await projects.updateProjectPublic(ada, { id: 'first', share: true } as never, null);

@@ -41,7 +41,7 @@ export default {
     /** Gives a window with a local file a key, as the service has not opened its project. */
     'POST /call/api/artifacts/key': formPath(
       {},
-      signedIn(({ service, user }) => ({ key: service.use(FrameKeys).give('', user) })),
+      signedIn((caller) => ({ key: caller.service.use(FrameKeys).give('', caller) })),
     ),
     /** What a user's own agent has written. It reads the fault of what is refused. */
     'POST /call/api/artifacts/store': formPath(

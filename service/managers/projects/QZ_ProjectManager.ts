@@ -25,14 +25,14 @@ export default {
       ),
       getProjectInfoData: inProjectOrPublic(
         async (caller, project, { pageId, takesCompressed, view, takesPatches }) => {
-          const { service, user } = caller;
+          const { service } = caller;
           service.rooms.begin(caller, project);
           const opened = service.projects.open(project);
           const eid = pageWith(opened, pageId);
           const open = async () => toSend(caller, await partOf(service, readPageToOpen(caller, project, eid ?? ''), view), takesCompressed);
           return {
             ...opened,
-            frameKey: service.use(FrameKeys).give(project.id, user),
+            frameKey: service.use(FrameKeys).give(project.id, caller),
             isdeleted: service.projects.isInTrash(project),
             unsaved: service.edits.unsaved(project.id, ''),
             takesPictures: true,

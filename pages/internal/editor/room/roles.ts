@@ -1,3 +1,4 @@
+import { renewFrameKey } from '#common/frame-key.ts';
 import { leaveProject } from '#common/kept/typing.ts';
 import { focusedElement, isTextField } from '#common/utils/focus.ts';
 import { endNotice, notice, shownNotice } from '#common/widgets/notice.ts';
@@ -83,6 +84,7 @@ export const roleOperations = {
       over.abort();
       // With the key of the former sign-in the window would not open when it is loaded anew.
       await renewWindowKey().catch(reportError);
+      void renewFrameKey();
       this.isSignedOut = false;
       this.socket?.connect();
       this.editor.redraw();
