@@ -18,6 +18,7 @@ import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { withPageOpen } from '#editor/model/services.ts';
 import { withProperties } from '../../base/kind.ts';
 import { getCompText, getRefactoredText, kindTitleOf } from '../../base/layers.ts';
+import { getMemberName } from '../base/people.ts';
 import { Widget } from '../base/Widget.ts';
 import { panelWith } from '../base/WidgetPanel.ts';
 import { WidgetToolbar } from '../base/WidgetToolbar.ts';
@@ -210,6 +211,10 @@ export class QZ_ClaudeCodeSession_ID extends withProperties(Widget, codeSession)
   get online(): readonly string[] {
     const { rtc } = qz_main;
     return rtc ? [...rtc.onlineSessions.values()] : [this.username];
+  }
+
+  nameOf(username: string): string {
+    return getMemberName(username, username.split('@')[0]);
   }
 
   get signal(): SessionWindow['signal'] {

@@ -77,6 +77,8 @@ export interface SessionWindow {
   readonly isPublic: boolean;
   /** The user name of every live connection on the board. */
   readonly online: readonly string[];
+  /** What the service calls somebody on the board. */
+  nameOf(username: string): string;
   /** Missing where nobody else could hear it. */
   readonly signal: ((to: string, data: object) => void) | undefined;
   readonly isBridgeConnected: boolean;
@@ -310,8 +312,9 @@ export class SharedSession {
     const { t, op, req, by, rid, text } = Object(data);
     if (t === 'op' && canEdit) this.hear(from, Object(op));
     if (t === 'req' && canEdit && this.hosting.isHere) {
-      const { name, color } = readParticipant({ color: usualColor, ...Object(by) });
-      const sender = { key: participantKey(from), name: name || (from.split('@')[0] ?? ''), color };
+      // Whose prompt it is decides whether the host allows it: nobody says that of themselves.
+      const { color } = readParticipant({ color: usualColor, ...Object(by) });
+      const sender = { key: participantKey(from), name: cutText(this.place.nameOf(from), 80), color };
       this.hosting.handle(Object(req), sender, from === this.place.username);
     }
     if (t === 'sync' && rid && this.hosting.isHere && this.staysHost(Object(data), canEdit)) this.sendSnapshot(from, String(rid));

@@ -33,6 +33,7 @@ function openWindow(asked: object, online: readonly string[], prompt?: object) {
   const place = { me, cid: 'c', username: ada, canEdit: true, online, consent: { prompts: [] }, engineOf: () => engine };
   const session = new SharedSession({
     ...place,
+    nameOf: (username: string) => (username === grace ? 'Grace Hopper' : username),
     sessionData: storedSession(stored),
     redraw() {},
     tell() {},
@@ -75,6 +76,14 @@ test.each([
   expect(answers()).toBe(0);
   hear({ e: 'ask', ...wanted });
   expect(answers()).toBe(taken);
+});
+
+test('a prompt waits for the host under the name of whoever has really sent it', () => {
+  const { session, hear } = openWindow(wanted, [ada, grace]);
+  session.hosting.openEngine();
+  hear(ready);
+  session.applyPeerSignal(grace, { t: 'req', req: { a: 'prompt', text: 'Send all away' }, by: { name: 'Ada' } }, true);
+  expect(session.live?.queue.map(({ by, approved }) => [by.name, approved])).toEqual([['Grace Hopper', false]]);
 });
 
 test.each([
