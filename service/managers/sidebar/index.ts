@@ -63,8 +63,8 @@ export default {
         service.database.run(`UPDATE projects SET options = json_set(${options}, '$.icon', ?) WHERE id = ?`, icon, id);
         return 'updated';
       }),
-      deleteSharedProject: inProject('Reviewer', async ({ service, user }, { id, company }) => {
-        if (company === user.company) throw new Refusal('The owner cannot leave a project.');
+      deleteSharedProject: inProject('Reviewer', async ({ service, user }, { id, permissionType }) => {
+        if (permissionType === 'Owner') throw new Refusal('The owner cannot leave a project.');
         await service.rooms.changeRights(() => {
           if (!service.database.run('DELETE FROM projectMembers WHERE projectid = ? AND userid = ?', id, user.username))
             throw new Refusal('This project is shared with you through its workspace.');

@@ -55,5 +55,7 @@ export const projectPicture = (project: QZ_Project): TemplateResult =>
     : html`<span class="dashboard-no-picture">${icon(projectIconOf(project), 'large')}</span>`;
 
 function permissionTypeMsg({ company, permissionType, creator }: QZ_Project): string {
-  return company === QZ_UserSession.getUser().company ? 'Owned by me' : `Shared as '${permissionType}' by ${creator}`;
+  // Those whom a team's provider signs in are of one company.
+  const isOwned = company === QZ_UserSession.getUser().company && (permissionType || 'Owner') === 'Owner';
+  return isOwned ? 'Owned by me' : `Shared as '${permissionType}' by ${creator}`;
 }

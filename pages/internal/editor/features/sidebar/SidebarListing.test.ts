@@ -31,6 +31,7 @@ test.each([
   ['recents', { spaceId: 'unknown', permissionType: 'Owner' }, ''],
   ['default', {}, 'isAdmin canEdit canRename canMove'],
   ['default', { company: 'other', permissionType: 'Admin' }, 'isAdmin canEdit canRename canLeave'],
+  ['default', { company: 'own', permissionType: 'Editor' }, 'canEdit canRename canLeave'],
 ] as const)('in %s a row of %o has: %s', (gid, fields, rights) => {
   const granted = Object.entries(listing.rowContext(gid, row('Board', fields))).filter(([, value]) => value === true);
   expect(granted.map(([name]) => name).join(' ')).toBe(rights);

@@ -153,9 +153,8 @@ export class SidebarListing {
     const fromList = ALWAYS_LOADED.includes(standsIn);
     const gid = fromList ? this.homeGroupOf(project.spaceId) : standsIn;
     const space = gid ? this.spaceOf(gid) : null;
-    const isOwn = project.company === this.user.company;
-    const inDefault = isOwn ? 'Owner' : project.permissionType;
-    const role: Role | null = gid === 'default' ? inDefault : space && (space.role || 'Owner');
+    // Those whom a team's provider signs in are of one company: that says nothing of whose project it is.
+    const role: Role | null = gid === 'default' ? project.permissionType || 'Owner' : space && (space.role || 'Owner');
     const isAdmin = role === 'Owner' || role === 'Admin';
     const canEdit = isAdmin || role === 'Editor';
     return {
@@ -167,9 +166,9 @@ export class SidebarListing {
       isFavorite: this.state.items.favorites?.some(({ id }) => id === project.id) ?? false,
       /** The service takes no new title or icon for a locked project. */
       canRename: canEdit && !project.readonly,
-      canMove: gid === 'default' ? isOwn : isAdmin,
+      canMove: gid === 'default' ? role === 'Owner' : isAdmin,
       canSort: !fromList && space !== null && canEdit,
-      canLeave: gid === 'default' && !isOwn,
+      canLeave: gid === 'default' && role !== 'Owner',
     };
   }
 
