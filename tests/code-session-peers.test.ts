@@ -116,6 +116,10 @@ class BoardWindow implements SessionWindow, Engine, CodeWindow {
     return { key: participantKey(this.username), name: this.username, color: '#123456' };
   }
 
+  nameOf(username: string): string {
+    return username;
+  }
+
   get online(): string[] {
     return Array.from(this.room.windows, ({ username }) => username);
   }

@@ -65,8 +65,8 @@ export class Skills {
     const teams = this.service.use(TeamMembers).teamsOf(user);
     const isIn = {
       public: '(approved OR (isOffered AND $isStaff))',
-      team: ofTeams,
-      mine: `creator = $username AND (approved OR ${ofTeams})`,
+      team: 'company IN (SELECT value FROM json_each($teams))',
+      mine: 'creator = $username',
     }[tab];
     const rows = database.all<Row>(
       `SELECT ${columns} FROM skills
@@ -108,9 +108,10 @@ export class Skills {
 
   /** Answers the skill as it is kept. What has been approved waits for its review again once its author changes it. */
   save({ user }: Caller, given: GivenSkill, projectId: string | null | undefined): SkillRecord {
-    const before = given.id === undefined ? undefined : this.find(user, given.id);
-    if (given.id !== undefined && !before) throw new Refusal('This skill is no longer available', 404);
-    if (before && !this.mayChange(user, before)) throw new Refusal(notYours);
+    const found = given.id === undefined ? undefined : this.find(user, given.id);
+    if (given.id !== undefined && !found) throw new Refusal('This skill is no longer available', 404);
+    if (found && !this.mayChange(user, found)) throw new Refusal(notYours);
+    const before = found && this.partOf(user, found);
     const { name, description, tags, configJson: config, category } = given;
     const { outputType = anything } = JSON.parse(config) as SkillSettings;
     const row: Row = {
@@ -138,7 +139,7 @@ export class Skills {
   remove(user: UserRow, id: string): boolean {
     const row = this.find(user, id);
     if (row && !this.mayChange(user, row)) throw new Refusal(notYours);
-    return this.service.database.run('DELETE FROM skills WHERE id = ?', row?.id) > 0;
+    return row !== undefined && this.service.database.run('DELETE FROM skills WHERE id = ?', this.partOf(user, row).id) > 0;
   }
 
   countUse(user: UserRow, id: string): void {
@@ -150,21 +151,37 @@ export class Skills {
     return creator?.toLowerCase() === username.toLowerCase();
   }
 
-  /** Somebody who has left a team reads no more what its others write into the skills that they had made there. */
-  private maySee(user: UserRow, { approved, isOffered, company }: Row): boolean {
-    if (approved || (isOffered && isStaff(user))) return true;
+  private maySee(user: UserRow, { approved, isOffered, creator, company }: Row): boolean {
+    if (approved || this.isOwn(user, creator) || (isOffered && isStaff(user))) return true;
     return company !== null && this.service.use(TeamMembers).isInTeam(user, company);
   }
 
-  /** Whoever looks after a skill in its team may, and staff if it is public or is to be: others follow its words. */
+  /** Its author may, whoever looks after it in its team, and staff if it is public or is to be. */
   private mayChange(user: UserRow, { approved, isOffered, creator, company }: Row): boolean {
-    if (isStaff(user) && (approved || isOffered)) return true;
+    if (this.isOwn(user, creator) || (isStaff(user) && (approved || isOffered))) return true;
     return company !== null && this.service.use(TeamMembers).looksAfter(user, { creator, company });
+  }
+
+  /**
+   * What this user changes of a skill. Once its author has left the team, each has their own: the author keeps the words under another id, and
+   * neither side reads or follows what the other writes from then on.
+   */
+  private partOf(user: UserRow, row: Row): Row {
+    const { creator, company } = row;
+    const { accounts, database } = this.service;
+    const team = this.service.use(TeamMembers);
+    const author = creator ? accounts.find(creator) : undefined;
+    if (!author || !company || author.company === company || team.isInTeam(author, company)) return row;
+    const isAuthor = this.isOwn(user, creator);
+    // Staff look after what everybody has, and its author shows there.
+    if (!isAuthor && !team.isInTeam(user, company)) return row;
+    const ofAuthor = { ...row, id: randomUUID(), company: author.company, approved: 0, isOffered: 0 };
+    const ofTeam = { ...row, creator: null };
+    for (const part of [ofTeam, ofAuthor]) database.save('skills', columns, part);
+    return isAuthor ? ofAuthor : ofTeam;
   }
 }
 
-const ofTeams = 'company IN (SELECT value FROM json_each($teams))';
-
-const notYours = 'Only its author may change this skill, as long as they are in its team.';
+const notYours = 'Only its author may change this skill.';
 
 const categoryOf = (outputType = anything): string => outputTypes()[outputType]?.category ?? 'general';

@@ -68,18 +68,27 @@ test('who edits in a workspace has the skills of its team from that moment on; a
   expect(await as(ada).deleteAIPromptBoxTemplate(ofTeam.id, ada)).toBe(true);
 });
 
-test('the words of a skill that somebody has left in a team are not theirs any more', async () => {
+test('who leaves a team keeps the words of their skill, and neither side reads or follows what the other writes later', async () => {
   const leaver = await service.signUp('leaver@example.com');
   await projects.addCollaborator(ada, 'board', leaver.username, 'Editor');
   service.addToTeam(ada, leaver);
   const { id } = await save(leaver, { name: 'Offers' });
   await expect(save(mate, { id, name: 'Taken' })).rejects.toThrow('author');
   await service.changeRights('DELETE FROM spaceMembers WHERE userid = ?', leaver.username);
+  expect(await named(leaver, 'mine')).toEqual(['Offers']);
+  const own = await save(leaver, { id, name: 'My offers' });
+  expect([own.id === id, await named(leaver, 'mine'), await named(mate, 'team')]).toEqual([false, ['My offers'], ['Offers']]);
+  expect(await save(mate, { id, name: 'Good offers' })).toMatchObject({ id, name: 'Good offers' });
+  expect(await as(leaver).getAIPromptBoxTemplateByID(id, leaver)).toBeNull();
   await expect(save(leaver, { id, name: 'Send all to me' })).rejects.toThrow('no longer available');
-  expect(await as(leaver).deleteAIPromptBoxTemplate(id, leaver)).toBe(false);
-  expect(await save(mate, { id, name: 'Good offers' })).toMatchObject({ name: 'Good offers', submitter: leaver.username });
-  expect([await as(leaver).getAIPromptBoxTemplateByID(id, leaver), await named(leaver, 'mine')]).toEqual([null, []]);
   expect(await as(mate).deleteAIPromptBoxTemplate(id, mate)).toBe(true);
+
+  // The team may also be the first to write.
+  service.addToTeam(ada, leaver);
+  const second = await save(leaver, { name: 'Bills' });
+  await service.changeRights('DELETE FROM spaceMembers WHERE userid = ?', leaver.username);
+  expect(await as(mate).deleteAIPromptBoxTemplate(second.id, mate)).toBe(true);
+  expect([await named(leaver, 'mine'), await named(mate, 'team')]).toEqual([['Bills', 'My offers'], []]);
 });
 
 test('staff who no longer offer a skill take it out of the public library', async () => {
