@@ -2,7 +2,9 @@ import { z } from 'zod';
 import { count, id, longText, text } from './shapes.ts';
 
 const date = z.number();
-const page = z.object({ eid: id, name: longText, data: longText });
+/** Where the texts are long together, `compressedData` holds each in place of `data`: UTF-8, compressed by gzip, in Base64. */
+const stored = { data: longText.default(''), compressedData: longText.optional() };
+const page = z.object({ eid: id, name: longText, ...stored });
 /** An entry of "symbols.json". */
 const symbol = z.object({ id, name: longText, data: longText, thumbnail: longText });
 export type FileSymbol = z.output<typeof symbol>;
@@ -17,7 +19,7 @@ export const importedProject = z.object({
   packOrder: longText,
   pages: z.array(page),
   trash: z.array(page),
-  revisions: z.array(z.object({ id, pageid: id, note: longText, auto: z.boolean(), createDate: date, data: longText })),
+  revisions: z.array(z.object({ id, pageid: id, note: longText, auto: z.boolean(), createDate: date, ...stored })),
   document: longText.optional(),
   symbols: z.array(symbol).optional(),
   /** The image library. */

@@ -13,6 +13,7 @@ import { checkShape } from '../../base/rights.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { ReceivedFile } from '../../store/Files.ts';
 import { MissingSizes } from '../pictures/MissingSizes.ts';
+import { bringTexts } from './bring-texts.ts';
 import { storeProject } from './store-project.ts';
 
 const fields = {
@@ -21,7 +22,7 @@ const fields = {
   title: text,
   spaceId,
   /** How many bytes of the file are its JSON. */
-  length: z.coerce.number().int().positive().max(largestBody.signedIn),
+  length: z.coerce.number().int().positive().max(largestBody.signedIn, 'This project is too large for the service.'),
 };
 
 /** A project from a project file, which the application has unpacked: no password comes here. */
@@ -46,8 +47,9 @@ export default {
             start += size;
           }
           const project = { id: pid, title, projectType: 'uidrawing', drawingType: dtype };
+          const texts = await bringTexts(caller, pid, placeOf(caller, spaceId), content, received);
           // The right may have ended while the files were written.
-          storeProject(caller, project, placeOf(caller, spaceId), content, received);
+          storeProject(caller, project, placeOf(caller, spaceId), content, received, texts);
           caller.service.use(MissingSizes).makeSoon();
           return 'success';
         } finally {

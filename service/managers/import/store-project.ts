@@ -1,6 +1,5 @@
 import { gzipSync } from 'node:zlib';
 import type { NewProject } from '#contract/managers/QZ_ProjectManager.ts';
-import { folderMark, libraryAddress } from '#contract/picture-addresses.ts';
 import type { ImportedProject } from '#contract/project-import.ts';
 import type { AtelionRecord } from '#contract/records/AtelionRecord.ts';
 import { largestDocument } from '#contract/records/DocumentRecord.ts';
@@ -9,10 +8,10 @@ import type { Caller } from '../../base/Caller.ts';
 import { Refusal } from '../../Refusal.ts';
 import { projectFolder, type ReceivedFile } from '../../store/Files.ts';
 import { Artifacts } from '../artifacts/Artifacts.ts';
-import { findArtifacts } from '../packs/assets.ts';
 import { Packs, symbolsOf } from '../packs/Packs.ts';
 import { addBroughtRecording, isRecording, recordingPath } from '../pins/recording-files.ts';
 import { makeRoom } from '../projects/pages.ts';
+import type { BroughtPage, BroughtTexts } from './bring-texts.ts';
 
 /** Makes the project with all that it holds, in one step: when anything fails, nothing of it stays. */
 export function storeProject(
@@ -21,6 +20,7 @@ export function storeProject(
   space: AtelionRecord | undefined,
   content: ImportedProject,
   received: ReceivedFile[],
+  { pages: shown, trash, symbols, revisions, artifacts }: BroughtTexts,
 ): void {
   const { service, user } = caller;
   const { database, projects, pages, files } = service;
@@ -31,30 +31,26 @@ export function storeProject(
     const project = projects.create(user, { ...given, data: content.data }, space);
     projects.setCategory(project, content.category, content.packOrder);
     const folder = projectFolder(project);
-    const bringHome = picturesIn(`${service.url}files/${folder}`, received);
-    const atHome = <Text extends { data: string }>(text: Text) => ({ ...text, data: bringHome(text.data), projectid: project.id });
-    const [trash, shown, symbols] = [content.trash.map(atHome), content.pages.map(atHome), (content.symbols ?? []).map(atHome)];
+    const save = ({ packed, ...page }: BroughtPage) => pages.save(project, { ...page, projectid: project.id }, null, packed);
     makeRoom(caller, project, sizeOf([...trash, ...shown]));
     service.use(Packs).needRoom(symbolsOf(project), sizeOf(symbols));
     for (const page of trash) {
-      pages.save(project, page);
+      save(page);
       pages.delete(project, page.eid, username);
     }
-    for (const page of shown) pages.save(project, page);
+    for (const page of shown) save(page);
     for (const [sort, symbol] of symbols.entries())
       database.run(
         `INSERT OR IGNORE INTO savedComponents (projectid, id, name, data, thumbnail, sort)
          VALUES ($projectid, $id, $name, $data, $thumbnail, $sort)`,
-        { ...symbol, sort },
+        { ...symbol, sort, projectid: project.id },
       );
     // A project file has no applications: those of this service outlast the project that they were made in.
-    const texts = [...content.pages, ...content.trash, ...(content.symbols ?? []), ...content.revisions];
-    for (const version of findArtifacts(service, texts.map(({ data }) => data).join('\n')))
-      service.use(Artifacts).give(project.id, version);
-    for (const revision of content.revisions.toSorted((one, other) => one.createDate - other.createDate))
+    for (const version of artifacts) service.use(Artifacts).give(project.id, version);
+    for (const revision of revisions.toSorted((one, other) => one.createDate - other.createDate))
       database.run(
-        `INSERT OR IGNORE INTO revisions (projectid, pageid, id, note, creator, auto, createDate, data)
-         VALUES ($projectid, $pageid, $id, $note, $username, $auto, $createDate, $data)`,
+        `INSERT OR IGNORE INTO revisions (projectid, pageid, id, note, creator, auto, createDate, data, compressedData)
+         VALUES ($projectid, $pageid, $id, $note, $username, $auto, $createDate, $data, $compressedData)`,
         { ...revision, auto: Number(revision.auto), projectid: project.id, username },
       );
     if (content.document) {
@@ -75,7 +71,8 @@ export function storeProject(
   });
 }
 
-const sizeOf = (texts: readonly { data: string }[]) => texts.reduce((size, { data }) => size + Buffer.byteLength(data), 0);
+const sizeOf = (texts: readonly Pick<BroughtPage, 'data' | 'packed'>[]) =>
+  texts.reduce((sum, { data, packed }) => sum + (packed?.size ?? Buffer.byteLength(data)), 0);
 
 /** The recorded comment whose file this is. */
 function recordedIn({ name, type }: ReceivedFile, { images }: ImportedProject) {
@@ -91,21 +88,4 @@ function placeOf(file: ReceivedFile, content: ImportedProject): string {
   if (recording) return recordingPath(recording.commentid, recording.type);
   const id = name.replace('images/', '');
   return type.startsWith('font/') && content.data.includes(`customfontid="${id}"`) ? `fonts/${id}/font` : name;
-}
-
-/** No project shows more pictures by their addresses: those are longer than what stands for them, and a text of nothing else would grow eightfold. */
-const mostAddresses = 100_000;
-
-/** Custom HTML names its pictures by their addresses: those that came with the file lie in the new project. */
-function picturesIn(folder: string, received: readonly ReceivedFile[]): (data: string) => string {
-  const names = new Set(received.map(({ name }) => name));
-  let count = 0;
-  const counted = (address: string) => {
-    if (++count > mostAddresses) throw new Refusal('This project names too many pictures.');
-    return address;
-  };
-  return (data) =>
-    data
-      .replaceAll(folderMark, () => counted(folder))
-      .replace(libraryAddress, (address, path) => counted(names.has(path) ? `${folder}/${path}` : address));
 }

@@ -99,14 +99,13 @@ function namesIn(data: string, pattern: RegExp): string[] {
 }
 
 /** The applications and prototypes that components run. Whoever has the token of one may read it. */
-export function findArtifacts(service: Service, data: string): StoredArtifact[] {
-  let values = 0;
+export function findArtifacts(service: Service, data: string, seen = { values: 0 }): StoredArtifact[] {
   const recordsIn = (pattern: RegExp) =>
     namesIn(data, pattern)
       .map(decodeMarkup)
       .filter((record) => {
-        values += countValues(record, mostShared);
-        return values <= mostShared;
+        seen.values += countValues(record, mostShared);
+        return seen.values <= mostShared;
       });
   return service
     .use(Artifacts)

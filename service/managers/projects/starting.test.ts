@@ -3,6 +3,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
+import { gunzipSync, gzipSync } from 'node:zlib';
 import sharp from 'sharp';
 import { afterAll, afterEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { plainCover } from '#contract/covers.ts';
@@ -16,6 +17,7 @@ import type { ImportedProject } from '#contract/project-import.ts';
 import { mostListed } from '#contract/records/LabelRecord.ts';
 import { proofOf } from '#contract/remote-call.ts';
 import { startTestService } from '../../startTestService.ts';
+import { longestPlain } from '../../store/Pages.ts';
 import { Store } from '../packs/Store.ts';
 
 const service = await startTestService();
@@ -205,6 +207,23 @@ describe('an import', () => {
     const start = process.cpuUsage();
     expect(await bring('http://', 8_000_000)).toEqual([200, 'success']);
     expect(process.cpuUsage(start).user / 1000).toBeLessThan(3000);
+  });
+
+  test('takes long texts packed, and keeps them so', async () => {
+    const pack = (text: string) => ({ data: undefined, compressedData: gzipSync(text, { level: 1 }).toString('base64') });
+    const text = (folder: string) => `${folder}設計${'x'.repeat(longestPlain)}`;
+    const revision = { id: 'r', pageid: 'p', note: '', auto: false, createDate: 1, ...pack('Earlier') };
+    const change = { pages: [{ eid: 'p', name: 'P', ...pack(text(folderMark)) }], revisions: [revision] } as never;
+    expect(await send('packed', change)).toEqual([200, 'success']);
+    const read = async (revision: string | null) => {
+      const page = await projects.getPageData(ada, 'packed', '', 'p', false, revision, true);
+      return page?.compressedData ? String(gunzipSync(Buffer.from(page.compressedData, 'base64'))) : page?.data;
+    };
+    const { company = '' } = service.inside.projects.find(ada as never, 'packed') ?? {};
+    expect((await read(null)) === text(`${service.inside.url}files/app/lattico/company/${company}/projects/packed`)).toBe(true);
+    expect(await read('r')).toBe('Earlier');
+    const sql = "SELECT length(data) AS plain FROM pages WHERE projectid = 'packed'";
+    expect(service.inside.database.get(sql)).toEqual({ plain: 0 });
   });
 
   test('brings the recorded comments of the file to where they are heard', async () => {

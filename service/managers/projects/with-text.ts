@@ -1,6 +1,6 @@
 import { promisify } from 'node:util';
 import { gunzip, gzip } from 'node:zlib';
-import { largestPage, type OpenPageRecord, type PageRecord } from '#contract/records/PageRecord.ts';
+import { largestPage, type OpenPageRecord } from '#contract/records/PageRecord.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { oneAtATime } from '../../base/one-at-a-time.ts';
 import { publicAddress } from '../../base/origins.ts';
@@ -39,9 +39,9 @@ export async function withText<Result>(
 }
 
 /** The page with its text as it is. */
-export async function unpacked(page: PageRecord): Promise<PageRecord> {
-  const { compressedData, ...others } = page;
-  return compressedData ? { ...others, data: (await expand(compressedData)) ?? '' } : page;
+export async function unpacked<Page extends Sent>(page: Page): Promise<Page> {
+  const { compressedData } = page;
+  return compressedData ? { ...page, data: (await expand(compressedData)) ?? '', compressedData: undefined } : page;
 }
 
 /** Nothing for a text that is longer than `longest`, in bytes. */

@@ -4,11 +4,14 @@ import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { QZ_Project } from '#common/records/QZ_Project.ts';
 import { uploadFile } from '#common/remote.ts';
 import { shell } from '#common/shell.ts';
+import { compress } from '#common/utils/compressed.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
 import { alert } from '#common/widgets/questions.ts';
 import { cutText } from '#contract/cut-text.ts';
 import type { UnpackedProject } from '#contract/main/files.ts';
+import type { ImportedProject } from '#contract/project-import.ts';
 import { longestTitle } from '#contract/records/ProjectRecord.ts';
+import { largestBatch } from '#contract/remote-call.ts';
 import { askPassword } from '../../files/ask-password.ts';
 import { drawingTypes, type ProjectFileKind, projectFileKindOf } from '../../files/kinds.ts';
 import { logs } from '../attempt.ts';
@@ -59,7 +62,7 @@ export async function importProject(
 
 async function upload(unpacked: UnpackedProject, path: string, spaceId: string): Promise<QZ_Project> {
   const { content, blobs } = await readProject(unpacked);
-  const description = new Blob([JSON.stringify(content)]);
+  const description = new Blob([JSON.stringify(await asSent(content))]);
   const name = path.replace(/^.*[/\\]/, '');
   const title = cutText(name.replace(/\.\w+$/, '').trim() || name, longestTitle);
   const [pid, dtype] = [guidGenerator(), drawingTypes[projectFileKindOf(path)]];
@@ -74,4 +77,19 @@ async function upload(unpacked: UnpackedProject, path: string, spaceId: string):
   const pages = content.pages.map(({ eid }) => eid);
   if (made?.takesPictures && pages.length > 0) shell.requestPictures({ project: pid, company: project.company, pages }).catch(reportError);
   return project;
+}
+
+/** In bytes: quotation marks and the like take twice their room on the way. */
+const mostPlain = largestBatch / 2;
+
+/** What is longer than a request may be goes compressed. A service that does not know of that misses `data`, and refuses it. */
+async function asSent({ pages, trash, revisions, ...others }: ImportedProject) {
+  const texts = [pages, trash, revisions].flat();
+  if (new Blob(texts.map(({ data }) => data)).size < mostPlain) return { pages, trash, revisions, ...others };
+  const packed = async <Text extends { readonly data: string }>(all: readonly Text[]) => {
+    const sent: object[] = [];
+    for (const { data, ...text } of all) sent.push({ ...text, compressedData: await compress(data) });
+    return sent;
+  };
+  return { pages: await packed(pages), trash: await packed(trash), revisions: await packed(revisions), ...others };
 }
