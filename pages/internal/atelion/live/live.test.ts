@@ -9,6 +9,9 @@ import { QZ_DashboardRTCController } from '#subjects/notices/QZ_DashboardRTCCont
 import { AtelionController } from '../AtelionController.ts';
 import { getProjectCounts } from '../side-bars/AtelionTrackController.ts';
 
+/** In bytes: the service ends the line of a window that tells more at once. */
+const longestNotice = 4 * 2 ** 20;
+
 /** The workspace "a" holds two projects with a page and a power-up pinned from the first; "b" is empty. */
 function load() {
   const { signal: lifetime } = new AbortController();
@@ -55,6 +58,17 @@ test.each<[string, (Partial<Notice> & { cmd: string })[], string]>([
   for (const notice of notices) channel.send(notice.cmd, notice);
   const ids = atelion.atelionCollection.map(({ projects = [] }) => getProjectCounts(projects).items.map(({ id }) => id));
   expect(ids.join('|')).toBe(counted);
+});
+
+test('a large import shows at once in its own window, and others hear of its ids', () => {
+  const { atelion, channel } = load();
+  const sent: string[] = [];
+  channel.socket = { connected: true, emit: (...given: unknown[]) => sent.push(JSON.stringify(given)) } as never;
+  const projects = Array.from({ length: 1000 }, (_, index) => ({ ...one, id: `new${index}`, options: 'x'.repeat(8000) }));
+  channel.send('atelion_addthirdpartyapp', { space: { id: 'b' }, projects: projects.map((project) => ({ ...project, spaceId: 'b' })) });
+  expect(atelion.getAtelion('b')?.projects).toHaveLength(1000);
+  expect(sent.join()).toContain('"new999"');
+  expect(sent.join().length).toBeLessThan(longestNotice);
 });
 
 test('a board that comes back stands where the service lists it', () => {

@@ -60,8 +60,9 @@ export class NoticeChannel {
   /** Sends a notice, now or with the next connection. This window hears it too, so that every change reaches the screen by one way. */
   send(cmd: string, fields: Partial<Notice>): void {
     const notice = { ...fields, cmd, sessionID: this.sessionID };
-    if (this.socket?.connected) this.socket.emit('sendmsg', notice);
-    else this.waiting.push(notice);
+    const sent = withoutRecords(notice);
+    if (this.socket?.connected) this.socket.emit('sendmsg', sent);
+    else this.waiting.push(sent);
     this.tell(notice);
   }
 
@@ -112,3 +113,9 @@ export class NoticeChannel {
     this.events.dispatchEvent(new CustomEvent('notice', { detail: notice }));
   }
 }
+
+/** Others get the records of new items from the service: those of a thousand are more than a notice may hold. */
+const withoutRecords = ({ projects, ...notice }: Notice): Notice => ({
+  ...notice,
+  ...(projects && { projects: projects.map((project) => (typeof project === 'string' ? project : { id: project.id })) }),
+});

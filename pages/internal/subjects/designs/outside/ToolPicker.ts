@@ -149,9 +149,7 @@ export class ToolPicker {
     const { space, tool } = this;
     if (this.ticked.size === 0) return notice(tool.types[this.type]?.refusal ?? '');
     const items = [...this.ticked.values()].map(({ options = '' }) => options);
-    const importing = QZ_ThirdPartyManager.importItems(user, space.id, tool.id, items).then(async (made) => {
-      // Others get the records from the service. Those of a thousand items would be more than a notice may hold.
-      const projects = made.map(({ id }) => ({ id }));
+    const importing = QZ_ThirdPartyManager.importItems(user, space.id, tool.id, items).then(async (projects) => {
       logs().announceSpace('atelion_addthirdpartyapp', space, (await logs().getSpaceAudience(space)).ids, { projects });
       notice('Project imported successfully.', { icon: 'check' });
       this.ticked.clear();
