@@ -240,11 +240,13 @@ test('a text that runs from the right begins there, and stands at the left only 
   expect([text.textAlign, begins()]).toEqual(['left', 'right']);
   const align = page.getByRole('group', { name: 'Align', exact: true });
   await align.getByRole('button', { name: 'Left' }).click();
-  expect([text.textAlign, begins()]).toEqual(['end', 'left']);
+  expect([text.textAlign, begins()]).toEqual(['left', 'left']);
+  // Whoever has chosen nothing leaves the choice out of the file, and every reader of one knows the place.
+  expect(text.e2xml.formXML()).toMatch(/name="textAlign"[^>]*>left<.*name="keepsLeft"[^>]*>true</);
   await align.getByRole('button', { name: 'Right' }).click();
   expect([text.textAlign, begins()]).toEqual(['right', 'right']);
   Object.assign(text, { text: '<b>Hello</b>', textAlign: 'left' });
-  expect(begins()).toBe('left');
+  expect([begins(), text.e2xml.formXML().includes('keepsLeft')]).toEqual(['left', false]);
 });
 
 test('the width in the panel follows a text while it grows, before its box does', async () => {

@@ -43,6 +43,7 @@ const rgb = (color: string) => (color.length === 9 ? hexToRGB(color) : hexToRGB2
 export function assignVisibly(component: QZ_Component, name: string, value: unknown): void {
   Reflect.set(component, name, value);
   if (name === 'borderType' && 'borderShow' in component) component.borderShow = true;
+  if (name === 'textAlign' && 'keepsLeft' in component) component.keepsLeft = value === 'left';
   if (name.endsWith('Alpha')) makeOpaque(component, name.slice(0, -'Alpha'.length));
   const { cssJson, text } = component as { cssJson?: string; text?: string };
   const [pattern, write] = inline[name] ?? [];

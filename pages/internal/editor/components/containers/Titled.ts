@@ -21,7 +21,7 @@ import {
 } from '../base/kind.ts';
 import { fieldBorder, sized } from '../forms/field.ts';
 
-const justified = { left: 'start', center: 'center', right: 'end', justify: 'start', end: 'start' };
+const justified = { left: 'start', center: 'center', right: 'end', justify: 'start' };
 
 /** A box for other components to lie on, with a title at its top. */
 export abstract class Titled extends withProperties(

@@ -20,7 +20,7 @@ import { fitContent } from '../forms/choices/fit-content.ts';
 const labelTypes = { heading1: 'Heading 1', heading2: 'Heading 2', heading3: 'Heading 3', normal: 'Normal', small: 'Small' };
 type LabelType = keyof typeof labelTypes;
 const sizes: Readonly<Record<LabelType, number>> = { heading1: 32, heading2: 24, heading3: 18, normal: 14, small: 12 };
-const places = { left: 'start', center: 'center', right: 'end', justify: 'start', end: 'start' };
+const places = { left: 'start', center: 'center', right: 'end', justify: 'start' };
 
 /** A label of one line, with an icon beside it if one is chosen. */
 export class QZ_Label extends withProperties(

@@ -16,7 +16,7 @@ import {
 import { fitContent } from '../forms/choices/fit-content.ts';
 import { within } from '../forms/field.ts';
 
-const justified = { left: 'start', center: 'center', right: 'end', justify: 'space-between', end: 'start' };
+const justified = { left: 'start', center: 'center', right: 'end', justify: 'space-between' };
 
 /** Items of which one is selected. It grows when what is written needs more room. */
 export abstract class ItemGroup extends withProperties(QZ_Component, items(''), selectedItem()) {

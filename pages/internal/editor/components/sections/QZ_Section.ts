@@ -7,7 +7,7 @@ import { blendColor, getSimpleLuminance } from './themes.ts';
 
 export { QZ_SectionQuickSettings, QZ_SectionSettings } from './section-settings.ts';
 
-const justified = { left: 'start', center: 'center', right: 'end', justify: 'start', end: 'start' };
+const justified = { left: 'start', center: 'center', right: 'end', justify: 'start' };
 
 /** A titled frame in the colours of a theme. */
 export class QZ_Section extends withProperties(Themed, { titleIcon: '', esize: { width: 640, height: 420 } }) {

@@ -70,10 +70,9 @@ export class QZ_FontSettings2 extends SettingsPart<Font & Partial<Pick<Text, 'te
 
   /** A text that runs from the right stands there until somebody chooses. */
   private get alignment(): Property<keyof typeof aligns> {
-    const { value, write } = this.property('textAlign');
-    const isFromRight = this.components.some((component) => runsFromRight(plainWords(String(Reflect.get(component, 'text') ?? ''))));
-    const shown = value === 'end' ? 'left' : value === 'left' && isFromRight ? 'right' : value;
-    return { value: shown, write: (chosen) => write(chosen === 'left' && isFromRight ? 'end' : chosen) };
+    const property = this.property('textAlign');
+    const beginsRight = ({ keepsLeft, text = '' }: Partial<Text>) => !keepsLeft && runsFromRight(plainWords(text));
+    return property.value === 'left' && this.components.some(beginsRight) ? { ...property, value: 'right' } : property;
   }
 
   /** The selected components that have a font. */

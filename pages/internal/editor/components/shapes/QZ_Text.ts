@@ -21,7 +21,7 @@ const size = {
 };
 
 /** How much of a change of its width goes to its left. */
-const leftShare = { left: 0, end: 0, justify: 0, center: 0.5, right: 1 };
+const leftShare = { left: 0, justify: 0, center: 0.5, right: 1 };
 
 /** A block of rich text. */
 export class QZ_Text

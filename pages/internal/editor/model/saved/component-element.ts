@@ -98,7 +98,7 @@ export function writeComponent(component: QZ_Component, unread: Unread | null): 
     const { [name]: value } = properties;
     const broken = unread?.properties.get(name);
     if (broken?.value === value) settings += broken?.text ?? '';
-    else if (value !== undefined && !placing.has(name) && !component.leavesOut?.(name))
+    else if (value !== undefined && !placing.has(name) && !(name === 'keepsLeft' && !value) && !component.leavesOut?.(name))
       settings += writeQuickly(component.defaults, name, name === 'fontWeight' && exact ? nearestWeight(exact) : value);
   }
   settings += (exact ? writeProperty(exactWeight, exact) : '') + (unread?.settings ?? '');

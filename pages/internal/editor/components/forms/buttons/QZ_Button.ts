@@ -15,7 +15,7 @@ import {
 import { fitContent } from '../choices/fit-content.ts';
 import { sized } from '../field.ts';
 
-const places = { left: 'start', center: 'center', right: 'end', justify: 'center', end: 'start' };
+const places = { left: 'start', center: 'center', right: 'end', justify: 'center' };
 
 /** A button of older pages. */
 export class QZ_Button extends withProperties(

@@ -68,7 +68,10 @@ export class FigmaSource {
   }
 
   /** The plain text in its font. Without `horizontal` it is aligned as the component says. */
-  text(vertical: 'TOP' | 'CENTER', horizontal = textAlignToFigma(this.values.textAlign, this.plainText)): FigmaNodeOptions {
+  text(
+    vertical: 'TOP' | 'CENTER',
+    horizontal = textAlignToFigma(this.values.textAlign, this.values.keepsLeft ? '' : this.plainText),
+  ): FigmaNodeOptions {
     const { fontType, fontWeight, fontStyle } = this.values;
     return {
       characters: this.plainText,

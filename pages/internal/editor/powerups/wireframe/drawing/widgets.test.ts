@@ -123,6 +123,9 @@ test.each([
   ['text', { text: 'مرحبا بكم', align: 'left' }, 'start'],
   ['text', { text: 'مرحبا بكم', align: 'middle' }, 'middle'],
   ['text', { text: 'Hello, مرحبا' }, 'start'],
+  ['input', { label: 'الاسم' }, 'end'],
+  // What follows a mark stays beside it.
+  ['checkbox', { text: 'تذكرني' }, 'start'],
 ])('a %s of %j begins at its %s', (type, props, anchor) => {
   const [text] = parts({ type, w: 300, h: 96, props }, 'outline');
   expect(text?.anchor).toBe(anchor);

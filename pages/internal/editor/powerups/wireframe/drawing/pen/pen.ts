@@ -23,7 +23,7 @@ export interface TypeOptions {
   color?: string;
   italic?: boolean;
   underline?: boolean;
-  /** A paragraph begins where its script does, unless it is to be at the left. */
+  /** Words begin where their script does, unless they are to be at the left. */
   anchor?: Anchor | 'left';
   opacity?: number;
   /** Keeps the case also in themes that write in capitals. */
@@ -88,20 +88,21 @@ export class WidgetPen {
     this.notes.push({ k: 'path', d, x, y, scale, ...this.filled(paint) });
   };
 
-  /** One line around this height, cut to `maxW` or else to the widget's box. */
+  /** One line around this height, cut to `maxW` or else to the widget's box. Within `maxW`, words that run from the right begin there. */
   readonly text = (x: number, y: number, words: string, options: TypeOptions & { maxW?: number } = {}): void => {
     if (!words) return;
     const { size = 14, maxW, keepCase } = options;
-    const type = this.type(words, options, size);
+    const anchor = maxW === undefined ? options.anchor : beginningOf(words, options);
+    const type = this.type(words, { ...options, anchor }, size);
     const room = maxW ?? this.roomAt(x, type.anchor);
     const { text, w } = fittedWords(this.cased(words, options), size, room, this.theme, !keepCase, isBold(type));
-    this.notes.push({ ...type, x, y, text, w, maxW });
+    this.notes.push({ ...type, x: anchor === options.anchor ? x : x + room, y, text, w, maxW });
   };
 
   /** A paragraph from the top of a box, with marks for bold, italic and underlined words. As many lines show as fit. */
   readonly lines = (x: number, y: number, w: number, h: number, words: string, options: TypeOptions & { maxLines?: number } = {}): void => {
-    const { size = 13, maxLines = Infinity, keepCase, anchor = 'start' } = options;
-    const type = this.type(words, { ...options, anchor: anchor === 'start' && runsFromRight(words) ? 'end' : anchor }, size);
+    const { size = 13, maxLines = Infinity, keepCase } = options;
+    const type = this.type(words, { ...options, anchor: beginningOf(words, options) }, size);
     const lines = richWrap(this.cased(words, options), size, w, this.theme, !keepCase, isBold(type));
     const pitch = lineH(size, this.theme);
     const shown = lines.slice(0, Math.min(maxLines, linesIn(h, pitch)));
@@ -195,6 +196,8 @@ export class WidgetPen {
 export const codeFont = "'JetBrains Mono', ui-monospace, Menlo, Consolas, monospace";
 /** The width of its letters, in ems. */
 export const codeW = 0.6;
+
+const beginningOf = (words: string, { anchor }: TypeOptions) => ((anchor ?? 'start') === 'start' && runsFromRight(words) ? 'end' : anchor);
 
 const isBold = ({ weight }: { weight: number }) => weight >= 600;
 

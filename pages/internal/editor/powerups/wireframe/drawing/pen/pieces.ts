@@ -101,7 +101,7 @@ export function fieldLabel(
   if (!isFloating) return;
   // The field's own outline is interrupted by its label.
   pen.rect(8, 0, Math.min(w - 20, pen.textWidth(label, size)) + 8, size, { r: 0, fill: theme.field, stroke: 'none', plain: true });
-  pen.text(12, above, label, { ...words, maxW: w - 20 });
+  pen.text(12, above, label, { ...words, anchor: 'left', maxW: w - 20 });
 }
 
 export interface Bubble {

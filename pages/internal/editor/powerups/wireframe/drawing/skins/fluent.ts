@@ -60,7 +60,7 @@ export default {
   toggle: skin(controls.toggle, (pen, { text, on }, { accent, accentText, strong }) => {
     const track = on ? { fill: accent, stroke: 'none' } : { stroke: strong, sw: 1 };
     drawSwitch(pen, { x: 0, w: 40, h: 20, isOn: on, track, r: 7, knob: { fill: on ? accentText : strong, stroke: 'none' } });
-    pen.text(50, pen.h / 2, text, { maxW: pen.w - 50, keepCase: true });
+    pen.text(50, pen.h / 2, text, { anchor: 'left', maxW: pen.w - 50, keepCase: true });
   }),
 };
 

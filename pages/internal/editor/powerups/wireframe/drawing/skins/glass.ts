@@ -36,7 +36,7 @@ export default {
     const high = Math.min(52, h - 8);
     glass(pen, 8, (h - high) / 2, w - 16, high);
     pen.rect(22, h / 2 - 14, 28, 28, { r: 8, fill: accent, stroke: 'none', plain: true });
-    text(60, h / 2, brand, { size: 17, weight: 700, maxW: 160 });
+    text(60, h / 2, brand, { size: 17, weight: 700, anchor: 'left', maxW: 160 });
     let right = w - 24;
     if (cta) {
       const wide = Math.min(Math.max(90, textWidth(cta, 14, { weight: 600 }) + 36), w / 3);

@@ -157,7 +157,7 @@ export default {
       for (const [index, dot] of [muted, theme.mark, theme.placeholder].entries())
         circle(x + wide / 2 + (index - 1) * 12, middle, 4, { fill: dot, stroke: 'none' });
       const look = { size: 12, color: muted, italic: true, keepCase: true };
-      pen.text(x + wide + 10, middle, text, { ...look, maxW: w - x - wide - 12 });
+      pen.text(x + wide + 10, middle, text, { ...look, anchor: 'left', maxW: w - x - wide - 12 });
     },
   }),
 };

@@ -37,7 +37,7 @@ export default {
       const top = h / 2 - 9;
       rect(0, top, 18, 18, { r: 3, fill: checked ? theme.accent : 'none' });
       if (checked) path('M4 9.5L7.5 13L14 6', { y: top, stroke: theme.accentText, sw: 2 });
-      write(28, h / 2, text, { size: 13, maxW: w - 28, keepCase: true });
+      write(28, h / 2, text, { size: 13, anchor: 'left', maxW: w - 28, keepCase: true });
     },
   }),
   input: widget({
@@ -106,7 +106,7 @@ export default {
     draw({ w, h, circle, text: write }, { text, checked }, { accent }) {
       circle(9, h / 2, 9);
       if (checked) circle(9, h / 2, 5, { fill: accent, stroke: 'none' });
-      write(28, h / 2, text, { size: 13, maxW: w - 28, keepCase: true });
+      write(28, h / 2, text, { size: 13, anchor: 'left', maxW: w - 28, keepCase: true });
     },
   }),
   toggle: widget({
@@ -119,7 +119,7 @@ export default {
       const track = on ? { fill: theme.accent } : { fill: theme.fill };
       const knob = on ? { fill: theme.accentText, stroke: 'none' } : { fill: theme.bg, sw: 1 };
       drawSwitch(pen, { x: 0, w: 40, h: 22, isOn: on, track, r: 8, knob });
-      pen.text(50, pen.h / 2, text, { size: 13, maxW: pen.w - 50, keepCase: true });
+      pen.text(50, pen.h / 2, text, { size: 13, anchor: 'left', maxW: pen.w - 50, keepCase: true });
     },
   }),
   segmented: widget({

@@ -175,7 +175,7 @@ export default {
       for (const [i, name] of names.entries()) {
         const y = cy + (i - (names.length - 1) / 2) * row;
         rect(2 * r + 24, y - 5, 10, 10, { r: 2, fill: inkOf(i), stroke: 'none', plain: true });
-        text(2 * r + 42, y, name, { size: 12, maxW: w - 2 * r - 44, keepCase: true, prop: { k: 'labels', i } });
+        text(2 * r + 42, y, name, { size: 12, anchor: 'left', maxW: w - 2 * r - 44, keepCase: true, prop: { k: 'labels', i } });
       }
     },
   }),

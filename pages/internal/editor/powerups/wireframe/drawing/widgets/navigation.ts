@@ -26,7 +26,7 @@ export default {
       rect(0, 0, w, h, { r: 0, fill: theme.setSurface ?? theme.bg, stroke: 'none' });
       line(0, h - 0.5, w, h - 0.5, { stroke: theme.soft, sw: 1 });
       rect(24, h / 2 - 13, 26, 26, { r: Math.min(8, theme.radius), fill: theme.accent, stroke: 'none' });
-      text(60, h / 2, brand, { size: 17, weight: 700, color: ink, maxW: 160 });
+      text(60, h / 2, brand, { size: 17, weight: 700, color: ink, anchor: 'left', maxW: 160 });
       let right = w - 24;
       if (cta) {
         const wide = Math.min(Math.max(90, pen.textWidth(cta, 13, { weight: 600 }) + 36), w / 3);
@@ -129,7 +129,7 @@ export default {
       for (const [i, item] of items.entries()) {
         const isLast = i === items.length - 1;
         const look = isLast ? { weight: 600 } : { color: theme.muted };
-        if (x < w) text(x, h / 2, item, { size: 13, ...look, maxW: w - x, prop: { k: 'items', i } });
+        if (x < w) text(x, h / 2, item, { size: 13, ...look, anchor: 'left', maxW: w - x, prop: { k: 'items', i } });
         x += textWidth(item, 13) + 8;
         if (isLast) break;
         if (x + 14 <= w) icon('chevron-right', x, h / 2 - 7, 14, { color: theme.soft });

@@ -81,7 +81,7 @@ export default {
         const maxW = wide - 24 - slot;
         const left = middle - (slot + Math.min(maxW, textWidth(item, 14, { weight: 500, keepCase: true }))) / 2;
         if (isActive) draw('check', left, h / 2 - 9, 18);
-        text(left + slot, h / 2, item, { weight: 500, maxW, keepCase: true, prop });
+        text(left + slot, h / 2, item, { weight: 500, anchor: 'left', maxW, keepCase: true, prop });
         if (prop.i) line(x, 0, x, h, { stroke, sw: 1 });
       });
       rect(0, 0, w, h, { r: h / 2, sw: 1 });
