@@ -13,13 +13,15 @@ const paste = (editor: Page, copy: string) =>
   editor.evaluate((copy) => qz_main.editorController?.editManager.pasteComponent(false, copy), copy);
 
 test('a thread that one window cuts comes with its note in another, and to no second page in the first, which has not seen that', async () => {
-  const { ada, grace } = await openTogether('Editor', [note, pin], undefined, 'mindcove');
+  const { ada, grace, user } = await openTogether('Editor', [note, pin], undefined, 'mindcove');
   const copy = await ada.evaluate(() => {
     const { editorController: editor } = qz_main;
     editor?.selectItems([editor.getComponentByCId('n')].flatMap((item) => item ?? []));
     editor?.editManager.cutComponent();
     return editor?.editManager.copied ?? '';
   });
+  // Whoever pastes it into a mail tells nobody their address.
+  expect([copy.includes(' edit='), copy.includes(user.username)]).toEqual([true, false]);
   await paste(grace, copy);
   for (const editor of [grace, ada]) await expect.poll(() => kinds(editor)).toEqual(['QZ_Note2', 'thread']);
 

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import type { FeedbackRecord } from '../records/FeedbackRecord.ts';
 import type { PinEntry } from '../records/PinEntry.ts';
-import { type Calls, call, comment, company, count, flag, id, longText, projectId, text, user, words } from '../shapes.ts';
+import { type Calls, call, comment, company, count, flag, id, longText, projectId, user, words } from '../shapes.ts';
 
 const place = z
   .string()
@@ -31,9 +31,9 @@ export type PinPlace = z.output<typeof pinPlace>;
 
 const newPin = z.object({ pageid: id, cid: id, x: z.number(), y: z.number() });
 
-/** An edit by its signature: the one that takes something off its page, which may still be on its way. */
-const signature = z.object({ document: id, writer: text, number: count });
-export type CutEdit = z.output<typeof signature>;
+/** The edit that takes something off its page, which may still be on its way. A copy names it: `window` is the part of its writer that names nobody. */
+const cutEdit = z.object({ document: id, window: id, number: count });
+export type CutEdit = z.output<typeof cutEdit>;
 
 const pinContent = z.object({
   id,
@@ -81,7 +81,7 @@ export const QZ_FeedbackManager = {
     { projectId },
     { pages: z.array(id).max(10_000) },
     { cids: z.array(id).max(10_000) },
-    { cut: signature.nullable() },
+    { cut: cutEdit.nullable() },
   ).answers<string[]>(),
   /** The ids of those that `addPinEntry` or `resolvePin` has not made as they are. */
   findForgedEntries: call({ user }, { projectId }, { entries: z.array(z.looseObject({ id: longText })) }).answers<string[]>(),

@@ -1,3 +1,4 @@
+import type { CutEdit } from '#contract/managers/QZ_FeedbackManager.ts';
 import type { Edit, NumberedEdit, SavedPosition, Unsaved } from '#contract/rooms/edits.ts';
 import { publicAddress } from '../base/origins.ts';
 import { Later } from '../Refusal.ts';
@@ -32,9 +33,10 @@ export class EditLog {
     return this.database.get(sql, projectId, writer) !== undefined;
   }
 
-  /** Whether an edit has come. */
-  has(projectId: string, { document, writer, number }: Pick<Edit, 'document' | 'writer' | 'number'>): boolean {
-    return number <= this.#numberOf(projectId, document, writer);
+  /** Whether an edit has come from a window, whoever writes there. */
+  hasOfWindow(projectId: string, { document, window, number }: CutEdit): boolean {
+    const sql = "SELECT 1 FROM roomWriters WHERE projectid = ? AND document = ? AND writer GLOB '*/' || ? AND number >= ?";
+    return this.database.get(sql, projectId, document, window, number) !== undefined;
   }
 
   /** Nothing for an edit that came before, or that a saved text already held. `admit` is told the size of any other. */
@@ -42,7 +44,7 @@ export class EditLog {
     const { document, writer, number } = edit;
     const text = JSON.stringify(edit);
     return this.database.transaction(() => {
-      if (this.has(projectId, edit)) return undefined;
+      if (number <= this.#numberOf(projectId, document, writer)) return undefined;
       admit(text.length);
       const { seq } = this.database.get<{ seq: number }>(
         'INSERT INTO rooms (projectid, seq) VALUES (?, 1) ON CONFLICT DO UPDATE SET seq = seq + 1 RETURNING seq',

@@ -64,7 +64,7 @@ test('the service knows on which page a thread stands, by what was saved and don
       ...{ cmd: 'changesync', pageid: document, changeobj, document, writer },
       number: ++sent.number,
     } as never);
-  const cutAs = (number: number) => ({ document: 'first', writer, number });
+  const cutAs = (number: number) => ({ document: 'first', window: 'window', number });
   const standing = (pages: string[], cut: ReturnType<typeof cutAs> | null = null) =>
     feedback.findStandingPins(ada, 'plan', pages, ['pin', 'other'], cut);
   expect([await standing(['first', 'second']), await standing(['second']), await standing(['first'], cutAs(1))]).toEqual([['pin'], [], []]);

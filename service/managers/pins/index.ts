@@ -96,7 +96,7 @@ export default {
       }),
 
       findStandingPins: inProject('Editor', ({ service }, project, { pages, cids, cut }) => {
-        const isUnderWay = cut && !service.edits.has(project.id, cut);
+        const isUnderWay = cut && !service.edits.hasOfWindow(project.id, cut);
         const others = isUnderWay ? pages.filter((eid) => eid !== cut.document) : pages;
         const wanted = new Set(cids);
         return [...new Set(others.flatMap((eid) => standingOn(service, project, eid, wanted)))];

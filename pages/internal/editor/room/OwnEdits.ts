@@ -1,3 +1,4 @@
+import type { CutEdit } from '#contract/managers/QZ_FeedbackManager.ts';
 import type { Edit, EditCommand, EditFields } from '#contract/rooms/edits.ts';
 import { actOf } from '../model/sharing/merge.ts';
 import { type Brought, broughtBy } from './brought.ts';
@@ -53,9 +54,9 @@ export class OwnEdits {
     return writer === this.writer || this.waiting.some(({ edit }) => edit.writer === writer);
   }
 
-  /** The signature that the next edit of a document will have. */
-  next(document: string): Pick<Edit, 'document' | 'writer' | 'number'> {
-    return { document, writer: this.writer, number: this.count + 1 };
+  /** The next edit of a document, named without the user. */
+  next(document: string): CutEdit {
+    return { document, window: this.writer.slice(this.writer.lastIndexOf('/') + 1), number: this.count + 1 };
   }
 
   /** A number for something that has changed the document without an edit. */

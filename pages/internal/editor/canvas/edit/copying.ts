@@ -5,7 +5,7 @@ import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { markedOn, withMarks, withoutMarks } from '../../model/riding.ts';
-import { type Copy, needsAssets, type Offset, readCopy, writeCopy } from '../../model/saved/copy-document.ts';
+import { type Copy, type Cut, needsAssets, type Offset, readCopy, writeCopy } from '../../model/saved/copy-document.ts';
 import { detachSymbol } from '../../model/symbols.ts';
 import { canFocus } from '../modes/focusing.ts';
 import { findLackingSymbols } from '../project/symbols.ts';
@@ -24,9 +24,9 @@ export const copyingOperations = {
     if (page) this.keepCopy(page, withoutMarks(page, this.editor.withContents(this.selected)));
   },
 
-  keepCopy(page: QZ_Page, items: readonly Owner[], isCut = false): void {
+  keepCopy(page: QZ_Page, items: readonly Owner[], cut?: Cut): void {
     if (items.length === 0) return;
-    this.copied = writeCopy(items, page, this.editor.copyRoot, isCut ? { edit: qz_main.rtc?.nextEdit(page) } : undefined);
+    this.copied = writeCopy(items, page, this.editor.copyRoot, cut);
     this.copiedFrom = page;
     // The system may refuse its clipboard; in this window the copy can be pasted all the same.
     const handingOver = Promise.race([copyToClipBoard4(this.copied), new Promise<void>((resolve) => setTimeout(resolve, patience))])
@@ -59,7 +59,11 @@ export const copyingOperations = {
   cutComponent(): void {
     const { page } = this;
     const items = this.editor.withContents(this.selected);
-    if (page) this.keepCopy(page, [...new Set([...items, ...this.withWhatIsSaid(items)])], true);
+    if (page) {
+      const components = [...this.withWhatIsSaid(items)];
+      const edit = components.some(({ tip }) => tip) ? qz_main.rtc?.nextEdit(page) : undefined;
+      this.keepCopy(page, [...new Set([...items, ...components])], { edit });
+    }
     this.deleteComponent();
   },
 

@@ -20,8 +20,8 @@ export function writeCopy(items: readonly Owner[], page: QZ_Page, root = 'lattic
   return `<${root}${attributes}>${writeItems(items, page, writeCopied)}</${root}>`;
 }
 
-/** What is copied leaves its place with this edit, where the service knows of that. */
-interface Cut {
+/** What is copied leaves its place, with this edit if anything was said about it and the service will know. */
+export interface Cut {
   readonly edit: CutEdit | undefined;
 }
 
