@@ -7,7 +7,7 @@ import { answer, formPath, inProject, inProjectOrPublic, type Manager, uploadPat
 import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import { projectFolder } from '../store/Files.ts';
-import { searched } from '../store/searched.ts';
+import { type StoredText, searched } from '../store/searched.ts';
 import { Trash } from '../store/Trash.ts';
 import { isRecording, recordingPath } from './pins/recording-files.ts';
 
@@ -67,23 +67,31 @@ export default {
       'SELECT id, company, commentid FROM recordings JOIN projects ON id = projectid WHERE recordings.deletedon < ?',
       service.use(Trash).limit,
     );
-    for (const { commentid, ...project } of due) {
-      if (isOnPage(service, project.id, commentid)) {
-        // Nobody tells when a copy is deleted, so the time begins anew as long as there is one.
-        database.run('UPDATE recordings SET deletedon = ? WHERE projectid = ? AND commentid = ?', Date.now(), project.id, commentid);
-        continue;
+    for (const id of new Set(due.map((each) => each.id))) {
+      const recordings = due.filter((each) => each.id === id);
+      const shown = commentsOnPages(service, id, recordings);
+      for (const { commentid, ...project } of recordings) {
+        if (shown.has(commentid)) {
+          // Nobody tells when a copy is deleted, so the time begins anew as long as there is one.
+          database.run('UPDATE recordings SET deletedon = ? WHERE projectid = ? AND commentid = ?', Date.now(), id, commentid);
+          continue;
+        }
+        files.deleteFolder(`${projectFolder(project)}/recordings/${commentid}`);
+        database.run('DELETE FROM recordings WHERE projectid = ? AND commentid = ?', id, commentid);
       }
-      files.deleteFolder(`${projectFolder(project)}/recordings/${commentid}`);
-      database.run('DELETE FROM recordings WHERE projectid = ? AND commentid = ?', project.id, commentid);
     }
   },
 } satisfies Manager;
 
-/** Also in the trash. */
-function isOnPage({ database }: Service, projectid: string, commentid: string): boolean {
-  if (database.get('SELECT 1 FROM pages WHERE projectid = ? AND instr(data, ?)', projectid, commentid)) return true;
-  const sql = "SELECT '' AS data, compressedData FROM pages WHERE projectid = ? AND compressedData <> ''";
-  return database.all<{ data: string; compressedData: string }>(sql, projectid).some((page) => searched(page).includes(commentid));
+/** The comments that a page names, also one in the trash. Each text is read once, however many are looked for. */
+function commentsOnPages({ database }: Service, projectid: string, recordings: readonly { commentid: string }[]): Set<string> {
+  const found = new Set<string>();
+  for (const { eid } of database.all<{ eid: string }>('SELECT eid FROM pages WHERE projectid = ?', projectid)) {
+    const sql = 'SELECT data, compressedData FROM pages WHERE projectid = ? AND eid = ?';
+    const text = searched(database.get<StoredText>(sql, projectid, eid) ?? { data: '' });
+    for (const { commentid } of recordings) if (text.includes(commentid)) found.add(commentid);
+  }
+  return found;
 }
 
 const pathOf = (project: Pick<ProjectRecord, 'id' | 'company'>, commentid: string, type: MediaType) =>

@@ -10,7 +10,7 @@ export const longestPlain = 2 ** 25;
 /** In bytes: what a list of pages holds of their texts. */
 const mostListed = longestPlain;
 
-/** A very long text: it is stored as windows send and take it, and never unpacked in the thread that answers everybody. */
+/** A very long text: it is stored as windows send and take it. The thread that answers everybody unpacks it only to look for a word at once. */
 export interface PackedText {
   readonly compressedData: string;
   /** In bytes, unpacked. */

@@ -62,6 +62,22 @@ test('a very long page is stored as it came, and is whole for members, copies an
   expect((await read('copy')) === text).toBe(true);
 });
 
+test('a very long page comes back from the trash whole, and a short text takes its place', async () => {
+  const id = await board();
+  const text = pageOf(notes);
+  await save(ada, id, text);
+  const page = { eid: 'a', projectid: id, name: 'A' };
+  await projects.deletePage(ada, page);
+  expect(await projects.listDeletedPages(ada, ada.company, id)).toMatchObject([{ eid: 'a', data: '', isWithoutText: true }]);
+  await projects.restorePage(ada, page);
+  expect((await read(id)) === text).toBe(true);
+
+  await save(ada, id, pageOf(pin));
+  expect(await read(id)).toBe(pageOf(pin));
+  await save(ada, id, text);
+  expect((await read(id)) === text).toBe(true);
+});
+
 test('the project file has a very long page whole, and the recordings that it names', async () => {
   const id = await board();
   const text = pageOf(notes, pin.replace('{}', 'said'), notes);
