@@ -30,11 +30,28 @@ const unreachable = (page: Page) =>
       .map((element) => `${element.tagName} ${element.textContent?.trim().slice(0, 40)}`);
   });
 
+/** Names of which the end shows in place of the beginning. */
+const beheaded = (page: Page) =>
+  page.evaluate(() => {
+    const isCut = (element: HTMLElement) => {
+      const text = document.createTreeWalker(element, NodeFilter.SHOW_TEXT, (node) => (node.textContent?.trim() ? 1 : 3)).nextNode();
+      const first = document.createRange();
+      if (text) first.setEnd(text, 1);
+      if (text) first.setStart(text, 0);
+      const [letter, frame] = [first.getBoundingClientRect(), element.getBoundingClientRect()];
+      return text !== null && (letter.right > frame.right + 1 || letter.left < frame.left - 1);
+    };
+    return [...document.querySelectorAll<HTMLElement>('.qz-clip')]
+      .filter((element) => element.checkVisibility() && isCut(element))
+      .map((element) => element.textContent?.trim().slice(0, 40));
+  });
+
 async function expectAllInReach(page: Page, place: string): Promise<void> {
   for (const width of [1000, 1600]) {
     await page.setViewportSize({ width, height: 760 });
     await photograph(page, `${place}-${width}`);
     await expect.poll(() => unreachable(page), { message: `${place}, ${width} px` }).toEqual([]);
+    expect(await beheaded(page), `${place}, ${width} px`).toEqual([]);
   }
 }
 
