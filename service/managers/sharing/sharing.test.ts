@@ -274,6 +274,10 @@ test('the list of a team is its own, whichever company is asked for', async () =
   expect(await names()).toEqual(['']);
   await projects.addCollaborator(ada, await newProject(), friend.username, 'Editor');
   expect(await names()).toEqual(['Grace Hopper']);
+  // A colleague has the same list.
+  const mate = await service.signUp('mate@example.com');
+  await service.changeRights('UPDATE users SET company = ? WHERE username = ?', ada.company, mate.username);
+  expect(await team(mate).list('')).toMatchObject([{ name: 'Grace Hopper' }]);
 });
 
 test('a visitor reads what is saved and nothing of its people, for as long as the link lives', async () => {

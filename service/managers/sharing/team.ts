@@ -5,10 +5,15 @@ import type { Tables } from '../../store/Database.ts';
 import { visible } from '../../store/Projects.ts';
 import { TeamMembers } from './TeamMembers.ts';
 
-/** An SQL condition: the user has something together with a contact. Anybody can write an address down, and nobody learns by that whose it is. */
+/**
+ * An SQL condition: the user or somebody of their company has something together with a contact. Anybody can write an address down, and nobody
+ * learns by that whose it is.
+ */
 const isKnown = `EXISTS (
-  SELECT 1 FROM spaceMembers WHERE userid = contacts.userid AND spaceid IN (SELECT spaceid FROM spaceMembers WHERE userid = $user)
-  UNION ALL SELECT 1 FROM projectMembers WHERE userid = contacts.userid AND projectid IN (${visible})
+  SELECT 1 FROM spaceMembers JOIN spaces ON spaces.id = spaceid
+  WHERE userid = contacts.userid AND (clientid = $company OR spaceid IN (SELECT spaceid FROM spaceMembers WHERE userid = $user))
+  UNION ALL SELECT 1 FROM projectMembers JOIN projects ON projects.id = projectid
+  WHERE userid = contacts.userid AND (projects.company = $company OR projectid IN (${visible}))
 )`;
 
 export const teamCalls = {
