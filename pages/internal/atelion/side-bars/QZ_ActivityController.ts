@@ -13,7 +13,7 @@ import type { AtelionController } from '../AtelionController.ts';
 
 /** The activity of one workspace at a time. Its feed outlasts closing the side bar. */
 export class QZ_ActivityController extends ActivityListing {
-  private space?: QZ_Atelion;
+  space?: QZ_Atelion;
 
   constructor(private readonly atelion: AtelionController) {
     super(

@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit';
-import { activityList } from '#subjects/notices/activity-list.ts';
+import { activityList, withheldActivity } from '#subjects/notices/activity-list.ts';
 import type { QZ_ActivityController } from './QZ_ActivityController.ts';
 
 const categories = {
@@ -18,6 +18,7 @@ export function activityView(controller: QZ_ActivityController): unknown {
   const list = activityList(feed, {
     open: (activity) => controller.openAction(activity),
     placeOf: ({ type, projectid }) => (type === 'project' || type === 'file' ? undefined : controller.getProjectName(projectid)),
+    none: controller.space?.permissionType === 'Reviewer' ? withheldActivity : undefined,
   });
   return html`<div class="qz-side-tools activity-tools">${controller.drawFilters(categories)}</div>
     ${list}`;

@@ -11,12 +11,17 @@ import { userLocale } from '#contract/locale.ts';
 import type { ActivityFeed } from './ActivityFeed.ts';
 import { getOperationName, operationSeparator } from './activity.ts';
 
+/** What a Reviewer reads in place of a workspace's activity, which shows only to those whom an administrator lets see it. */
+export const withheldActivity = 'An administrator of this space can let you see its activity.';
+
 interface Entries {
   open(activity: QZ_Activity): unknown;
   /** The project in which an activity happened, for a feed of several. */
   placeOf?(activity: QZ_Activity): string | undefined;
   /** What it is called now, where that is known. */
   nameOf?(activity: QZ_Activity): string | undefined;
+  /** What an empty feed says. */
+  readonly none?: string | undefined;
 }
 
 /** The entries of a feed, which fetches more as the user scrolls near their end. */
@@ -28,7 +33,7 @@ export function activityList(feed: ActivityFeed, entries: Entries): unknown {
   const shown = feed.activityCollection.filter(({ type }) => !qz_main.INTEGRATION || type !== 'comment');
   const list = html`<div class="qz-scroll qz-feed" @scroll=${loadActivitiesOnScroll}>
     <ul aria-label="Entries">${rows(shown, (activity) => row(activity, entries))}</ul>
-    <div class="qz-feed-end">${end(feed)}</div>
+    <div class="qz-feed-end">${end(feed, entries.none)}</div>
   </div>`;
   return keyed(feed, list);
 }
@@ -50,12 +55,12 @@ function row(activity: QZ_Activity, entries: Entries): TemplateResult {
   return html`<li><button class="qz-entry" @click=${() => entries.open(activity)}>${content}</button></li>`;
 }
 
-function end(feed: ActivityFeed): unknown {
+function end(feed: ActivityFeed, none = 'Nothing has happened here yet.'): unknown {
   const more = (text: string) => html`<button class="qz-btn" @click=${() => feed.listActivityFromServer()}>${text}</button>`;
   if (feed.lazyLoadProgress) return busyLine('Loading activity');
   if (feed.hasFailed) return html`<p class="qz-quiet" role="alert">Activity could not be loaded.</p>${more('Try again')}`;
   if (!feed.completed) return more('Show more');
   if (feed.activityCollection.length > 0) return nothing;
   const isFiltered = feed.search !== '' || feed.category !== 'all';
-  return html`<p class="qz-quiet" role="status">${isFiltered ? 'Nothing matches.' : 'Nothing has happened here yet.'}</p>`;
+  return html`<p class="qz-quiet" role="status">${isFiltered ? 'Nothing matches.' : none}</p>`;
 }

@@ -9,6 +9,7 @@ import { busyLine } from '#common/widgets/progress.ts';
 import { userLocale } from '#contract/locale.ts';
 import { ActivityListing } from '../notices/ActivityListing.ts';
 import { getOperationName, operationSeparator } from '../notices/activity.ts';
+import { withheldActivity } from '../notices/activity-list.ts';
 import { errorLine } from '../sharing/parts.ts';
 
 /** The items that the opener lists; only their entries lead somewhere. */
@@ -30,11 +31,12 @@ export class ActivityView {
   private readonly listing: ActivityListing;
 
   constructor(
-    { id, clientid }: QZ_Atelion,
+    private readonly space: QZ_Atelion,
     private readonly projects: ProjectOpener,
     redraw: () => void,
     private readonly close: () => void,
   ) {
+    const { id, clientid } = space;
     this.listing = new ActivityListing(
       (...page) => QZ_ProjectManager.listSpaceActivity(QZ_UserSession.getUser(), clientid, id, ...page),
       redraw,
@@ -48,6 +50,7 @@ export class ActivityView {
       const { scrollTop, clientHeight, scrollHeight } = currentTarget as Element;
       if (scrollTop + clientHeight + 200 > scrollHeight) void feed.listActivityFromServer();
     };
+    const isWithheld = this.space.permissionType === 'Reviewer' && feed.category === 'all' && !feed.search;
     let day = '';
     const rows = entries.map((entry) => {
       // An entry without a time stands below the day of the one before.
@@ -59,7 +62,7 @@ export class ActivityView {
     return html`<div class="qz-line">${this.listing.drawFilters(categories)}</div>
       <div class="qz-scroll space-settings-activity" tabindex="0" @scroll=${loadMore}>
         ${rows}${feed.lazyLoadProgress ? busyLine('Loading activity') : errorLine(feed.hasFailed ? 'Activity could not be loaded.' : '')}
-        ${feed.completed && entries.length === 0 ? html`<p class="qz-quiet" role="status">No activity found.</p>` : nothing}
+        ${feed.completed && entries.length === 0 ? html`<p class="qz-quiet" role="status">${isWithheld ? withheldActivity : 'No activity found.'}</p>` : nothing}
       </div>`;
   }
 
