@@ -11,6 +11,8 @@ export async function startTestPost() {
     /** An address that has no mailbox there. */
     refused: 'nobody@example.com',
     taken: [] as { to: string; subject: string; text: string }[],
+    /** How many it had no time for. */
+    turnedAway: 0,
     url: '',
   };
   const server = new SMTPServer({
@@ -18,6 +20,7 @@ export async function startTestPost() {
     allowInsecureAuth: true,
     closeTimeout: 1,
     onConnect: (_session, answer) => {
+      if (post.mood === 'busy') post.turnedAway++;
       if (post.mood !== 'silent') answer(post.mood === 'busy' ? refusal(421, 'Busy') : null);
     },
     onRcptTo: ({ address }, _session, answer) => answer(address === post.refused ? refusal(550, 'No such user') : null),

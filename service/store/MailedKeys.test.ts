@@ -48,9 +48,11 @@ test.for(links)('the link of an $path mail holds until the mail server has taken
   await expect.poll(() => service.inside.mails.state).toBe('delayed');
   await service.restart();
   expect(await opens(first)).toEqual([true]);
+  // The new start has tried both again: else the later one could arrive first.
+  await expect.poll(() => post.turnedAway).toBe(4);
 
   post.mood = 'ready';
-  await service.inside.mails.sendWaiting();
+  await expect.poll(() => service.inside.mails.sendWaiting().then(() => post.taken.length)).toBe(3);
   const keys = await arrived(3);
   // The mail server has the last one a moment before the service hears of it.
   await expect.poll(() => opens(keys)).toEqual([false, false, true]);
