@@ -93,6 +93,22 @@ test('the project file has a very long page whole, and the recordings that it na
   expect(Buffer.from(files[`${id}/pages/a.xml`] ?? []).equals(Buffer.from(text))).toBe(true);
 });
 
+test('visitors see a very long page whole, and export it', async () => {
+  const id = await board();
+  await save(ada, id, pageOf(notes));
+  await projects.updateProjectPublic(ada, { id, share: true }, `link-${id}`);
+  const link = { slug: `link-${id}`, urlview: 'page', key: '', enableExport: true, enableComments: false, enableDocs: false } as const;
+  await projects.savePublicLink(ada, id, link);
+  const countNotes = (text: string) => text.split('type="QZ_Note2"').length - 1;
+  const shown = await projects.getPageData({} as UserRecord, id, '', 'a', true, null, true, true);
+  expect(countNotes(String(gunzipSync(Buffer.from(shown?.compressedData ?? '', 'base64'))))).toBe(15_500);
+
+  const key = `app/lattico/fileexport/${crypto.randomUUID()}.wire`;
+  await service.manager<QZ_ExportManager>('QZ_ExportManager').exportAsWire('Plan', key, 'Plan', { id }, {} as UserRecord);
+  const files = unzipSync(new Uint8Array(await (await fetch(`${service.url}files/${key}`)).arrayBuffer()));
+  expect(countNotes(Buffer.from(files[`${id}/pages/a.xml`] ?? []).toString())).toBe(15_500);
+});
+
 test('in a very long page votes that nobody gave are taken out, signs that no window reads are replaced, and pins take answers', async () => {
   const id = await board();
   const text = (votes: object, sign: string) => pageOf(pin, poll(votes), notes, sign, poll(votes).replaceAll('"poll"', '"second"'));
