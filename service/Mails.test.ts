@@ -90,3 +90,14 @@ test('a mailbox that refuses links to a new password gets them once it takes mai
   await ask(7);
   expect(post.taken).toHaveLength(5);
 });
+
+test('a login code waits neither for what others hear of somebody who does much, nor for those of many others', async () => {
+  const { mails } = newOutbox();
+  const post = await startTestPost();
+  const mailTo = (to: string) => ({ to, subject: 'Hello', text: 'Hello' });
+  for (let count = 0; count < 12; count++) mails.notify(mailTo(`mate${count}@example.com`), 'ada@example.com');
+  for (let count = 0; count < 12; count++) mails.sendCode(mailTo(`other${count}@example.com`));
+  mails.sendCode(mailTo('bert@example.com'));
+  await expect.poll(() => post.taken.length).toBe(25);
+  expect(post.taken.findIndex(({ to }) => to === 'bert@example.com')).toBeLessThan(4);
+});

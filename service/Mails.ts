@@ -75,9 +75,9 @@ export class Mails {
 
   /**
    * `by` is the user who asks for it. What the service sends by itself has none. Answers the name of the mail, if it waits for the mail
-   * server.
+   * server: it takes turns with those of others, as one of `cause`.
    */
-  send({ to, subject, text }: Mail, by?: string): string | undefined {
+  send({ to, subject, text }: Mail, by?: string, cause = by ?? to): string | undefined {
     if (by && !this.#sent.take(by)) throw new Refusal('You have sent very many mails within an hour. Please go on later.', 429);
     mkdirSync(this.folder, { recursive: true, mode: 0o700 });
     const now = new Date();
@@ -95,7 +95,7 @@ export class Mails {
       this.#report(`Mail to ${to}: ${file}`);
       return undefined;
     }
-    this.#remember(keyOf(to, by), this.#handOver(file, by));
+    this.#remember(keyOf(to, by), this.#handOver(file, cause));
     return basename(file);
   }
 
@@ -110,7 +110,7 @@ export class Mails {
 
   /** Tells of what a user has done, unless very many were told already: the work itself goes on. */
   notify(mail: Mail, by: string): void {
-    if (this.#noted.take(by)) this.send(mail);
+    if (this.#noted.take(by)) this.send(mail, undefined, by);
   }
 
   /** Sends a login code to its user: whoever has invited a whole company still signs in. */
@@ -140,11 +140,11 @@ export class Mails {
   }
 
   /** Whoever sends many holds up nobody else. */
-  async #handOver(file: string, by?: string): Promise<MailFate> {
+  async #handOver(file: string, cause?: string): Promise<MailFate> {
     if (this.#underWay.has(file)) return { state: 'delayed' };
     this.#underWay.add(file);
     try {
-      await this.#sending(() => post(readMail(file)), by);
+      await this.#sending(() => post(readMail(file)), cause);
       rmSync(file);
     } catch (error) {
       const { message, code, response, responseCode = 0 } = error as MailError;
