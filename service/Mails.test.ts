@@ -52,6 +52,7 @@ test('whoever has sent a mail hears what has become of this very one', async () 
   expect(await fateOf('bert@example.com')).toEqual({ state: 'sent' });
   post.mood = 'silent';
   expect(await fateOf('bert@example.com')).toEqual({ state: 'delayed' });
+  expect(mails.state, 'for who has not signed in').toBe('delayed');
 });
 
 test('whoever has sent a mail that waited and is refused then finds that among their alerts, after a new start as well', async () => {

@@ -101,11 +101,12 @@ export class Mails {
 
   /** What has become of the last mail there from this user, or of one that the service has sent to them. */
   async fateOf(to: string, by: string): Promise<MailFate> {
-    const fate = await Promise.race([this.#fates.get(keyOf(to, by)), pause(patienceOfUsers, undefined, { ref: false })]);
+    const coming = this.#fates.get(keyOf(to, by));
+    const fate = coming && (await Promise.race([coming, pause(patienceOfUsers, undefined, { ref: false })]));
     if (fate) return fate;
-    // It waits for its turn, and others go.
-    const isMoving = Date.now() - this.#lastTaken < patienceOfUsers;
-    return { state: this.state === 'kept' || isMoving ? this.state : 'delayed' };
+    // If others go meanwhile, it only waits for its turn.
+    if (coming && Date.now() - this.#lastTaken >= patienceOfUsers) this.#isReached = false;
+    return { state: this.state };
   }
 
   /** Tells of what a user has done, unless very many were told already: the work itself goes on. */
