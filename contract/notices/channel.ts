@@ -18,6 +18,8 @@ export interface Notice {
   collaborators?: string[];
   /** The collaborators who are alerted; none means all. */
   notifyCollaborators?: string[];
+  /** An addition: members who hear it otherwise. Who may not see the members names only some, and reaches all the others. */
+  except?: string[];
   message?: string | null;
   logcmd?: string;
   logdata?: LogData | string;

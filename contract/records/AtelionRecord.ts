@@ -1,5 +1,6 @@
 import type { AlertRecord } from './LogRecord.ts';
 import type { MemberRecord, ProjectRecord, Role } from './ProjectRecord.ts';
+import type { SharePermRecord } from './SharingRecord.ts';
 
 /** A workspace as the service answers it. */
 export interface AtelionRecord {
@@ -16,6 +17,8 @@ export interface AtelionRecord {
   publicURL: string;
   urlslug: string;
   permissionType: Role;
+  /** What a Reviewer was allowed. */
+  sharePerm?: SharePermRecord;
   membersCount: number;
   projectsCount: number;
   /** The deleted workspaces, counted on "trash". */

@@ -12,7 +12,7 @@ export default {
       getAtelionData: signedIn(({ service, user }, { spaceId }) => {
         const space = service.spaces.find(user, spaceId);
         if (!space) return null;
-        return { ...space, projects: service.projects.listOfSpace(user, spaceId), collaborators: service.spaces.listMembers(space) };
+        return { ...space, projects: service.projects.listOfSpace(user, spaceId), collaborators: service.spaces.listMembers(user, space) };
       }),
       renameAtelion: inSpace('Admin', (caller, space, { title }) => {
         caller.service.spaces.rename(space, title);

@@ -7,6 +7,7 @@ import type { Caller } from '../base/Caller.ts';
 import { answer, inProject, inSpace, type Manager, signedIn } from '../base/manager.ts';
 import { Activities, activityTables, checkActivity } from '../notices/Activities.ts';
 import { Alerts, alertTables } from '../notices/Alerts.ts';
+import { isPersonal, meantBy } from '../notices/audience.ts';
 import { checkLog, readLogData } from '../notices/check-log.ts';
 import { formerMemberTables, Subject } from '../notices/Subject.ts';
 import { Refusal } from '../Refusal.ts';
@@ -18,7 +19,11 @@ export default {
   tables: { ...formerMemberTables, ...alertTables, ...activityTables },
   calls: {
     QZ_LogManager: answer(QZ_LogManager, {
-      logSpaceNotification: signedIn((caller, { log }) => alertMembers(caller, log, log.collaborators)),
+      logSpaceNotification: signedIn((caller, { log }) => {
+        const { logtype, projectid, spaceid, collaborators: named, except } = log;
+        const subject = new Subject(caller.service.database, spaceid ?? '', projectid);
+        alertMembers(caller, log, isPersonal(logtype) ? named : meantBy(caller, subject, named, except));
+      }),
       add: signedIn((caller, { log, alert }) => alertMembers(caller, log, [alert.receiver])),
     }),
     QZ_LogSharedManager: answer(QZ_LogSharedManager, {
@@ -57,7 +62,8 @@ export default {
 type Log = { logtype: string; logdata?: string | null; projectid?: string; spaceid?: string };
 
 /** Alerts the named people who are members; for a removal, only the one who was removed. */
-function alertMembers({ service, user }: Caller, { logtype, logdata, projectid, spaceid = '' }: Log, named: string[]): void {
+function alertMembers(caller: Caller, { logtype, logdata, projectid, spaceid = '' }: Log, named: string[]): void {
+  const { service, user } = caller;
   const subject = new Subject(service.database, spaceid, projectid);
   const log = checkLog(subject, user.username, logtype, readLogData(logdata));
   if (!log) throw new Refusal(notYours);

@@ -5,9 +5,10 @@ import { email, id, text } from '#contract/shapes.ts';
 import type { Caller } from '../base/Caller.ts';
 import { checkShape } from '../base/rights.ts';
 import { Refusal } from '../Refusal.ts';
-import { reachesRole } from '../store/members.ts';
+import { reachesRole, seesMembers } from '../store/members.ts';
 import { PublicLinks } from '../store/PublicLinks.ts';
 import { checkActivity } from './Activities.ts';
+import { isPersonal, meantBy } from './audience.ts';
 import { checkLog, readLogData } from './check-log.ts';
 import { noticeCommands } from './commands.ts';
 import { Subject } from './Subject.ts';
@@ -19,6 +20,7 @@ const shape = z.looseObject({
   sessionID: text,
   collaborators: names.nullish(),
   notifyCollaborators: names.nullish().transform((given) => given ?? []),
+  except: names.default([]),
   logcmd: text.nullish(),
   space: z.object({ id, projects: z.array(z.union([id, z.object({ id })])).optional() }).nullish(),
   project: z.object({ id }).nullish(),
@@ -39,7 +41,7 @@ export interface Delivery {
  */
 export function deliveriesOf(caller: Caller, message: unknown): Delivery[] {
   // In some messages `userobj` carries the sender's credential.
-  const { userobj, collaborators, message: _, logcmd, logdata, space, project, activity, ...given } = checkShape(shape, message);
+  const { userobj, collaborators, except, message: _, logcmd, logdata, space, project, activity, ...given } = checkShape(shape, message);
   const command = Object.hasOwn(noticeCommands, given.cmd) ? noticeCommands[given.cmd] : undefined;
   if (!command) throw new Refusal('The service does not know this message.');
   const { username: sender, firstName: senderName } = caller.user;
@@ -60,7 +62,12 @@ export function deliveriesOf(caller: Caller, message: unknown): Delivery[] {
   if (!reachesRole(roleOf(sender), command.role)) throw new Refusal('You may not send this.');
   if (command.holds?.(subject, about) === false) throw new Refusal('This has not happened.');
 
-  const named = new Set((collaborators ?? names.catch([]).parse(userobj)).map((userid) => userid.toLowerCase()));
+  const { notifyCollaborators: alerted } = given;
+  const told = collaborators ?? names.catch([]).parse(userobj);
+  // Where all are alerted, that holds for those whom the sender does not know, too.
+  if (told.every((userid) => alerted.includes(userid))) about.notifyCollaborators = [];
+  const isForNamed = isPersonal(logcmd) && alerted.length === 0;
+  const named = new Set(isForNamed ? told.map((userid) => userid.toLowerCase()) : meantBy(caller, subject, told, except));
   const audience = [...named].filter(roleOf);
   // People who share only the item are unknown to the workspace. Their lists follow, without an alert.
   const quiet = subject.projectMembers.filter((userid) => given.cmd.startsWith('atelionproject_') && !named.has(userid.toLowerCase()));
@@ -80,6 +87,7 @@ export function deliveriesOf(caller: Caller, message: unknown): Delivery[] {
       ...lost,
       ...(added && { projects: added.flatMap(({ id }) => service.projects.find(user, id) ?? []) }),
       collaborators: audience,
+      ...(![theirs.project, theirs.space].every((record) => !record || seesMembers(record)) && namingOnly(user.username, about)),
       space: space && (theirs.space ? { ...theirs.space, projects: space.projects } : { id: space.id }),
       project: theirs.project ? { ...theirs.project, ...link } : project,
       ...(isNamed && hasAccess && { ...log, activity: entry }),
@@ -89,4 +97,14 @@ export function deliveriesOf(caller: Caller, message: unknown): Delivery[] {
     ...audience.map((username) => ({ username, write: (receiver: Caller) => write(receiver, true) })),
     ...quiet.map((username) => ({ username, write: (receiver: Caller) => write(receiver, false) })),
   ];
+}
+
+/** For a receiver who may not see the members. Windows only look for their own user here, and an empty list to alert means everybody. */
+function namingOnly(username: string, { sender = '', notifyCollaborators: alerted = [], userObj }: Notice): Partial<Notice> {
+  const isUser = (userid?: string) => userid?.toLowerCase() === username.toLowerCase();
+  return {
+    collaborators: [username],
+    notifyCollaborators: alerted.length === 0 || alerted.some(isUser) ? [] : [sender],
+    ...(userObj && { userObj: isUser(userObj.userid) ? userObj : { userid: '' } }),
+  };
 }

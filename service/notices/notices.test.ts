@@ -93,6 +93,50 @@ test.each([
   expect(await member.hears()).toMatchObject([{ message: `${read}: “Who does this?”` }]);
 });
 
+test('a Reviewer who may not see the members learns of none but the owner, and tells all of them of a comment all the same', async () => {
+  const { service, ada, grace, eve, members, connect, listing } = await start();
+  await members.addCollaborator(ada, 's', eve.username, 'Editor');
+  const [owner, reviewer, editor] = await Promise.all([connect(ada), connect(grace), connect(eve)]);
+  const asGrace = <Manager extends object>(name: string) => service.manager<Manager>(name, grace);
+  const read = async () => [
+    await asGrace<QZ_AtelionManager>('QZ_AtelionManager').getAtelionData(grace, 's', '', '', false, false),
+    await members.getSpaceShareData(grace, 's', ''),
+    await asGrace<QZ_ProjectManager>('QZ_ProjectManager').getProjectInfoData('', 'p'),
+    await listing(grace),
+  ];
+  const seen = await read();
+  expect(seen[0]).toMatchObject({ collaborators: [{ userid: ada.username }, { userid: grace.username }], membersCount: 3 });
+  expect(JSON.stringify(seen)).not.toContain(eve.username);
+
+  const known = { cmd: 'notification_sync', collaborators: [ada.username, grace.username], project: { id: 'p' } };
+  await reviewer.send({ ...known, notifyCollaborators: known.collaborators, logcmd: 'ADD-COMMENT' });
+  await reviewer.send({ ...known, collaborators: [grace.username], except: [ada.username], logcmd: 'ADD-COMMENT-REPLY' });
+  await reviewer.send({ ...known, collaborators: [ada.username], logcmd: 'ADD-MENTION' });
+  const types = async ({ hears }: typeof owner) => (await hears()).map(({ logcmd, notifyCollaborators }) => [logcmd, notifyCollaborators]);
+  expect(await types(owner)).toEqual([
+    ['ADD-COMMENT', []],
+    ['ADD-MENTION', []],
+  ]);
+  expect(await types(editor)).toEqual([
+    ['ADD-COMMENT', []],
+    ['ADD-COMMENT-REPLY', []],
+  ]);
+  const logs = service.manager<QZ_LogManager>('QZ_LogManager', grace);
+  await logs.logSpaceNotification(grace, { projectid: 'p', collaborators: [grace.username], logtype: 'ADD-COMMENT' });
+  await logs.logSpaceNotification(grace, { projectid: 'p', collaborators: [ada.username], logtype: 'ADD-MENTION' });
+  expect((await listing(eve)).logshared.map(({ logtype }) => logtype)).toEqual(['TEAM-SEAT', 'ADD-COMMENT']);
+
+  await reviewer.hears();
+  await owner.send({ cmd: 'atelion_modifycollaborator', space: { id: 's' }, userObj: { userid: eve.username } });
+  const heard = await reviewer.hears();
+  expect(heard).toHaveLength(1);
+  expect(JSON.stringify(heard)).not.toContain(eve.username);
+
+  // Whoever is allowed to see them does.
+  await members.updateCollaborator(ada, 's', grace.username, 'Reviewer', { canViewMembers: true });
+  expect((await read()).slice(0, 2).map((each) => JSON.stringify(each).includes(eve.username))).toEqual([true, true]);
+});
+
 test('what the sender may not do, or what has not happened, reaches nobody', async () => {
   const { ada, grace, eve, connect, logs, listing, projects } = await start();
   const about = { space: { id: 's' }, project: { id: 'p' }, userObj: { userid: ada.username } };

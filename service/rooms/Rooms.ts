@@ -24,7 +24,7 @@ import { checkShape } from '../base/rights.ts';
 import { limitMembers, limitStrangers } from '../base/sockets.ts';
 import { isDiskFull, Later, NotSignedIn, Refusal, sentenceOf } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
-import { reachesRole } from '../store/members.ts';
+import { keepKnown, reachesRole, seesMembers } from '../store/members.ts';
 import { feedback, generation, Ratings } from '../store/Ratings.ts';
 import { askWindow } from './ask-window.ts';
 import { Beginnings } from './Beginnings.ts';
@@ -333,18 +333,28 @@ export class Rooms {
   /** Tells all in a room who is there, and who could be. */
   tellPresence(projectId: string): void {
     const sockets = this.socketsOf(projectId);
-    const [first] = sockets;
-    const project = first && this.service.projects.find(first.data.caller.user, projectId);
-    if (!project) return;
-    const members = new Map(project.collaborators.map((member) => [member.userid, member]));
+    const records = sockets.map(({ data }) => this.service.projects.find(data.caller.user, projectId));
+    if (!records[0]) return;
+    const members = new Map(this.service.projects.listMembers(projectId).map((member) => [member.userid, member]));
     // The members of a workspace need not be members of its projects.
-    for (const { data } of sockets) {
+    for (const [index, { data }] of sockets.entries()) {
       const { username, firstName, lastName } = data.caller.user;
-      const type = this.service.projects.find(data.caller.user, projectId)?.permissionType ?? 'Reviewer';
+      const type = records[index]?.permissionType ?? 'Reviewer';
       if (!members.has(username)) members.set(username, { id: username, userid: username, name: `${firstName} ${lastName}`.trim(), type });
     }
     const presence = { members: [...members.values()], sessions: sockets.map(nameOf), takePatches: sockets.every(takesPatches) };
-    this.server.to(roomOf(projectId)).emit('presence', presence);
+    const unaware = sockets.filter((_, index) => !seesMembers(records[index] ?? {})).map(({ id }) => id);
+    this.server.to(roomOf(projectId)).except(unaware).emit('presence', presence);
+    // Without a room it would be told to all.
+    if (unaware.length === 0) return;
+    const known = [...sockets.map(({ data }) => data.caller.user.username), ...this.writersOf(projectId)];
+    this.server.to(unaware).emit('presence', { ...presence, members: keepKnown(presence.members, known) });
+  }
+
+  /** Whose comments and pages everybody in the project is shown. */
+  private writersOf(projectId: string): (string | null)[] {
+    const sql = 'SELECT creator FROM comments WHERE projectid = $id UNION SELECT updatedBy FROM pages WHERE projectid = $id';
+    return this.service.database.all<{ creator: string | null }>(sql, { id: projectId }).map(({ creator }) => creator);
   }
 
   private socketsOf(projectId: string): RoomSocket[] {

@@ -198,6 +198,26 @@ test('a window hears what its user may do now, and stays connected unless they m
   expect(await isGone).toBe('io server disconnect');
 });
 
+test('a Reviewer who may not see the members is told who is there, who owns the project and whose work they see', async () => {
+  await projects.create(ada, { id: 'discreet', ...options });
+  const [ida, cleo] = await Promise.all([service.signUp('ida.away@example.com'), service.signUp('cleo.away@example.com')]);
+  await projects.addCollaborator(ada, 'discreet', grace.username, 'Reviewer');
+  for (const { username } of [ida, cleo]) await projects.addCollaborator(ada, 'discreet', username, 'Editor');
+  await projects.savePage(cleo, { projectid: 'discreet', eid: 'p', name: 'P', data: '<page/>' });
+  const told = async (user: UserRecord) => {
+    const { socket } = await join(user, 'discreet');
+    const names: string[][] = [];
+    socket.on('presence', ({ members }) => names.push(members.map(({ userid }) => userid).sort()));
+    return names;
+  };
+  const [reviewer, owner] = [await told(grace), await told(ada)];
+  const editor = await join(ida, 'discreet');
+  const all = [ada, cleo, grace, ida].map(({ username }) => username).sort();
+  await vi.waitFor(() => expect([reviewer.at(-1), owner.at(-1)]).toEqual([all, all]), 30_000);
+  editor.socket.disconnect();
+  await vi.waitFor(() => expect([reviewer.at(-1), owner.at(-1)]).toEqual([all.filter((name) => name !== ida.username), all]), 30_000);
+});
+
 test('edits are numbered and reach the others of the room only, from the sender whom the service knows', async () => {
   const [one, two, elsewhere] = [await join(ada, 'shared'), await join(ada, 'shared'), await join(ada, 'other')];
   const first = await one.send('first', { sender: ada.username, senderName: 'Grace', sessionID: 'forged' });

@@ -1,11 +1,11 @@
 import type { NewProject } from '#contract/managers/QZ_ProjectManager.ts';
 import { type BuiltInLabel, mostListed } from '#contract/records/LabelRecord.ts';
-import type { OpenProjectRecord, ProjectRecord, Role } from '#contract/records/ProjectRecord.ts';
+import type { MemberRecord, OpenProjectRecord, ProjectRecord, Role } from '#contract/records/ProjectRecord.ts';
 import { Refusal } from '../Refusal.ts';
 import { isOpen, type UserRow } from './Accounts.ts';
 import type { Database, Tables } from './Database.ts';
 import { projectFolder } from './Files.ts';
-import { editorPermissionsOf, memberList, reviewerPermissionsOf, strongerRole } from './members.ts';
+import { editorPermissionsOf, keepKnown, memberList, reviewerPermissionsOf, seesMembers, strongerRole } from './members.ts';
 import { checkTitle } from './titles.ts';
 
 /** Projects without their pages. What changes or opens one takes a record that `Caller.project` has allowed. */
@@ -22,12 +22,18 @@ export class Projects {
       ...values,
       user: user.username,
     });
-    return rows.map((row) => this.#toRecord(row));
+    return rows.map((row) => this.#toRecord(user, row));
   }
 
   /** Undefined when the user has no role in it, or can no longer sign in: mails and pushes ask here whom they may reach. */
   find(user: UserRow, id: string): ProjectRecord | undefined {
     return this.list(user, `SELECT $id WHERE ${isOpen}`, { id }).find(({ permissionType }) => permissionType);
+  }
+
+  /** All with whom the project itself is shared, whoever asks. */
+  listMembers(id: string): MemberRecord[] {
+    const row = this.database.get<{ members: string }>(`SELECT ${memberList('projectMembers', '$id')} AS members`, { id });
+    return JSON.parse(row?.members ?? '[]');
   }
 
   /** Whether the project is in the trash, by itself or with its workspace. */
@@ -177,11 +183,17 @@ export class Projects {
     });
   }
 
-  #toRecord(row: ProjectRow): ProjectRecord {
+  #toRecord({ username }: Pick<UserRow, 'username'>, row: ProjectRow): ProjectRecord {
     const { ownRole, spaceRole, ownPerm, spacePerm, picture, thumbnail, spaceId } = row;
     const permissionType = strongerRole(ownRole, spaceRole) as Role;
     const memberships = [...(ownRole === permissionType ? [ownPerm] : []), ...(spaceRole === permissionType ? [spacePerm] : [])];
     const isReviewer = permissionType === 'Reviewer';
+    const sharePerm = isReviewer
+      ? reviewerPermissionsOf(memberships)
+      : permissionType === 'Editor'
+        ? editorPermissionsOf(memberships)
+        : undefined;
+    const members: MemberRecord[] = JSON.parse(row.collaborators);
     const path = picture ? `pages/${picture}` : thumbnail;
     // Workspaces of thousands are listed at once, and a spread of so many fields takes longer than all the rest.
     return {
@@ -200,13 +212,9 @@ export class Projects {
       spaceId: (spaceRole && spaceId) || 'default',
       createDate: new Date(row.createDate),
       updateDate: new Date(row.updateDate),
-      collaborators: JSON.parse(row.collaborators),
+      collaborators: seesMembers({ sharePerm }) ? members : keepKnown(members, [username, row.creator]),
       permissionType,
-      sharePerm: isReviewer
-        ? reviewerPermissionsOf(memberships)
-        : permissionType === 'Editor'
-          ? editorPermissionsOf(memberships)
-          : undefined,
+      sharePerm,
       checkPermission: isReviewer,
       share: row.share === 1,
       readonly: row.readonly === 1,

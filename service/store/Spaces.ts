@@ -4,7 +4,7 @@ import type { MemberRecord, Role } from '#contract/records/ProjectRecord.ts';
 import { Refusal } from '../Refusal.ts';
 import { isOpen, type UserRow } from './Accounts.ts';
 import type { Database, Tables } from './Database.ts';
-import { memberList } from './members.ts';
+import { keepKnown, memberList, reviewerPermissionsOf, seesMembers } from './members.ts';
 import { isPinOfDeleted } from './Projects.ts';
 import { checkTitle } from './titles.ts';
 
@@ -51,11 +51,16 @@ export class Spaces {
     return this.find(user, id) as AtelionRecord;
   }
 
-  listMembers({ id }: AtelionRecord): (MemberRecord & { spaceid: string })[] {
+  /** The members that the user may see: at least whoever has made something there. */
+  listMembers({ username }: UserRow, space: AtelionRecord): (MemberRecord & { spaceid: string })[] {
+    const { id } = space;
     const { members } = this.database.get<{ members: string }>(`SELECT ${memberList('spaceMembers', '$id')} AS members`, { id }) as {
       members: string;
     };
-    return JSON.parse(members);
+    const all = JSON.parse(members);
+    if (seesMembers(space)) return all;
+    const makers = this.database.all<{ creator: string }>('SELECT DISTINCT creator FROM projects WHERE spaceId = ?', id);
+    return keepKnown(all, [username, ...makers.map(({ creator }) => creator)]);
   }
 
   /** Removes a member from the workspace and from all its projects. */
@@ -101,7 +106,7 @@ export class Spaces {
 
 const isBuiltIn = (id: string) => id === 'default' || id === 'trash';
 
-type SpaceRow = Omit<AtelionRecord, 'createDate' | 'updateDate' | 'deletedon' | 'icon' | 'share' | 'privateSpace'> & {
+type SpaceRow = Omit<AtelionRecord, 'createDate' | 'updateDate' | 'deletedon' | 'icon' | 'share' | 'privateSpace' | 'sharePerm'> & {
   createDate: number;
   updateDate: number;
   deletedon: number | null;
@@ -109,10 +114,12 @@ type SpaceRow = Omit<AtelionRecord, 'createDate' | 'updateDate' | 'deletedon' | 
   share: number;
   privateSpace: number;
   permissionType: Role;
+  sharePerm: string | null;
 };
 
 const toRecord = (row: SpaceRow): AtelionRecord => ({
   ...row,
+  sharePerm: row.permissionType === 'Reviewer' ? reviewerPermissionsOf([row.sharePerm]) : undefined,
   createDate: new Date(row.createDate),
   updateDate: new Date(row.updateDate),
   deletedon: row.deletedon === null ? null : new Date(row.deletedon),
@@ -125,7 +132,7 @@ const toRecord = (row: SpaceRow): AtelionRecord => ({
 });
 
 const select = `
-  SELECT spaces.*, own.type AS permissionType, own.sort,
+  SELECT spaces.*, own.type AS permissionType, own.sharePerm, own.sort,
     (SELECT count(*) FROM spaceMembers AS members WHERE members.spaceid = spaces.id) AS membersCount,
     (SELECT count(*) FROM projects WHERE spaceId = spaces.id AND projects.deletedon IS NULL AND NOT (${isPinOfDeleted})) AS projectsCount
   FROM spaceMembers AS own JOIN spaces ON spaces.id = own.spaceid

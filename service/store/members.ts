@@ -1,4 +1,4 @@
-import { type Role, roles } from '#contract/records/ProjectRecord.ts';
+import { type MemberRecord, type Role, roles } from '#contract/records/ProjectRecord.ts';
 import { editorPermissions, reviewerPermissions, type SharePermRecord } from '#contract/records/SharingRecord.ts';
 
 /** An SQL value: the members of one project or workspace as a JSON list of `MemberRecord`. */
@@ -31,6 +31,15 @@ export const strongerRole = (own: Role | null, shared: Role | null): Role | unde
 
 export const reachesRole = (role: Role | undefined, needed: Role): boolean =>
   role !== undefined && roles.indexOf(role) >= roles.indexOf(needed);
+
+/** Whether whoever has this record may see all members: a Reviewer only where an administrator allows it. */
+export const seesMembers = ({ sharePerm }: { sharePerm?: SharePermRecord | null }): boolean => sharePerm?.canViewMembers !== false;
+
+/** Whom somebody learns of who may not see the members: the owner, and the people whom they are shown anyway. */
+export function keepKnown<Member extends MemberRecord>(members: readonly Member[], known: Iterable<string | null>): Member[] {
+  const names = new Set(Array.from(known, (name) => name?.toLowerCase()));
+  return members.filter(({ userid, type }) => type === 'Owner' || names.has(userid.toLowerCase()));
+}
 
 /** A Reviewer may do what one of the memberships that make them a Reviewer allows. */
 export function reviewerPermissionsOf(memberships: (string | null)[]): SharePermRecord {

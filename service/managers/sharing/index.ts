@@ -23,9 +23,9 @@ export default {
     ...teamCalls,
 
     QZ_AtelionShareManager: answer(QZ_AtelionShareManager, {
-      getSpaceShareData: inSpace('Reviewer', ({ service }, space) => ({
+      getSpaceShareData: inSpace('Reviewer', ({ service, user }, space) => ({
         ...space,
-        collaborators: service.spaces.listMembers(space),
+        collaborators: service.spaces.listMembers(user, space),
         invited: service.use(Members).listInvited(ofSpace(space)),
       })),
       addCollaborator: inSpace('Admin', ({ service, user }, space, grant) => service.use(Members).add(user, ofSpace(space), grant)),

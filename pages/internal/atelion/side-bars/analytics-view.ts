@@ -10,18 +10,19 @@ import { type AtelionTrackController, chartDays, getProjectCounts } from './Atel
 export function analyticsView(space: QZ_Atelion, controller: AtelionTrackController): TemplateResult {
   const { items, projects, files } = getProjectCounts(space.projects ?? []);
   const members = space.collaborators ?? [];
+  const hidesMembers = space.sharePerm?.canViewMembers === false;
   const nameOf = (creator: string) => members.find(({ userid }) => userid === creator)?.name || creator;
   const creators = tally(items.map(({ creator }) => creator)).slice(0, 5);
   const figure = (label: string, count: number) => html`<div><dt>${label}</dt><dd>${countText(count)}</dd></div>`;
   return html`<div class="qz-scroll analytics">
-    <dl class="analytics-figures">${figure('Projects', projects)}${figure('Files', files)}${figure('Members', members.length)}</dl>
+    <dl class="analytics-figures">${figure('Projects', projects)}${figure('Files', files)}${figure('Members', hidesMembers ? space.membersCount : members.length)}</dl>
     <section aria-label="Activity by day"><h3>Activity, last ${chartDays} days</h3>${activityChart(space, controller)}</section>
     ${bars('Kinds of items', tally(items.map(({ displayProjectType }) => displayProjectType || 'Imported')))}
     ${bars(
       'Top creators',
       creators.map(([creator, count]) => [nameOf(creator), count]),
     )}
-    ${bars('Members by role', tally(members.map(({ type }) => type)))}
+    ${hidesMembers ? nothing : bars('Members by role', tally(members.map(({ type }) => type)))}
   </div>`;
 }
 

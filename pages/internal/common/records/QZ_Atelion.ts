@@ -1,4 +1,5 @@
 import type { AtelionRecord, OpenAtelionRecord } from '#contract/records/AtelionRecord.ts';
+import type { SharePermRecord } from '#contract/records/SharingRecord.ts';
 import { QZ_UserSession } from '../QZ_UserSession.ts';
 import { assetURL } from './asset-addresses.ts';
 import { date, dateTimeText, daysLeftText, givenDate } from './dates.ts';
@@ -27,6 +28,8 @@ export class QZ_Atelion extends record(
     shareClient: '',
     /** The signed-in user's role. */
     permissionType: '' as AtelionRecord['permissionType'] | '',
+    /** What the user was allowed as a Reviewer. */
+    sharePerm: null as SharePermRecord | null,
     membersCount: 0,
     projectsCount: 0,
     /** How many workspaces the trash holds. */

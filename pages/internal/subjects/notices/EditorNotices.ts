@@ -45,7 +45,7 @@ export class EditorNotices extends QZ_DashboardRTCController {
   override notification_sync(item: NoticeItem): void {
     if (isSilent()) return;
     const board = qz_main.editorController?.projectObj?.drawingType === 'mindcove' ? { projectType: 'mindcove' } : {};
-    const names = [...common.filter((name) => name !== 'userobj'), ...audience, 'profileImage', ...Object.keys(board)];
+    const names = [...common.filter((name) => name !== 'userobj'), ...audience, 'except', 'profileImage', ...Object.keys(board)];
     this.sendFields('notification_sync', { ...item, ...board }, names);
   }
 

@@ -92,13 +92,14 @@ export class LogController {
     return audienceOf(answer?.collaborators, { id, title: answer?.title || title, clientid: answer?.clientid || clientid });
   }
 
-  logSpaceAction(logtype: string, text: string, data: LogData | undefined, collaborators: string[]): void {
+  logSpaceAction(logtype: string, text: string, data: LogData | undefined, collaborators: string[], except?: string[]): void {
     const user = QZ_UserSession.getUser();
     const { spaceid = '', spacename: spaceName = '', projectType = '', projectid, projectname } = data ?? {};
     const open = qz_main.atelionController?.selectedAtelion;
     const log = Object.assign(new QZ_Log(), made(logtype), {
       log: text,
       collaborators,
+      except,
       clientid: user.company,
       spaceid,
       spaceName,

@@ -70,7 +70,8 @@ export class MemberList {
       ({ userid }) => userid,
       (member) => this.row(member),
     );
-    return html`<ul aria-label="Members">${rows}</ul>`;
+    const others = html`<p class="qz-quiet">You may not see the other members of this space.</p>`;
+    return html`<ul aria-label="Members">${rows}</ul>${this.members.isPartial ? others : nothing}`;
   }
 
   private row(member: Member): TemplateResult {

@@ -15,6 +15,8 @@ export interface Member extends MemberRecord {
 export class SharedMembers {
   /** Missing until they are loaded; the owner comes first. */
   list?: Member[];
+  /** The user may not see all members of the workspace: the list has only those whom it names anyway. */
+  isPartial = false;
 
   private turn = 0;
 
@@ -103,7 +105,8 @@ export class SharedMembers {
 
   private async loadSpace(space: NonNullable<ShareTarget['space']>) {
     const answer = await QZ_AtelionShareManager.getSpaceShareData(user(), space.id, space.clientid);
-    const { title, creator, share, publicURL, urlslug, permissionType } = answer;
+    const { title, creator, share, publicURL, urlslug, permissionType, sharePerm } = answer;
+    this.isPartial = sharePerm?.canViewMembers === false;
     Object.assign(space, { title, creator, share, permissionType, publicURL: publicURL || urlslug || space.id });
     return answer;
   }

@@ -3,6 +3,7 @@ import { tellProblem } from '#common/problems.ts';
 import { ageText } from '#common/records/dates.ts';
 import { quotedWords } from '#common/utils/text.ts';
 import { openDialog } from '#common/widgets/dialog.ts';
+import { getMemberName } from '../../components/workshop/base/people.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { loadPage } from '../../model/saved/load-page.ts';
@@ -48,7 +49,7 @@ export async function readVersion(text: string, eid: string): Promise<QZ_Page> {
  */
 async function askForOwn({ projectObj, rights }: EditorController, { pageName, pagedata }: QZ_Page): Promise<boolean> {
   const { updatedBy, updateDate } = pagedata;
-  const writer = projectObj?.collaborators?.find(({ userid }) => userid === updatedBy)?.name || updatedBy;
+  const writer = updatedBy && getMemberName(updatedBy, projectObj?.collaborators?.find(({ userid }) => userid === updatedBy)?.name);
   const by = writer ? ` by ${writer}` : ' elsewhere';
   const when = Number(updateDate) > 0 ? ` ${ageText(updateDate)}` : '';
   const place = rights.mayChangeSiteMap ? 'as a page of its own' : 'among the revisions of the page';

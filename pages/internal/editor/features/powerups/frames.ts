@@ -5,6 +5,7 @@ import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { QZ_Powerup } from '#common/records/catalogue.ts';
 import { shared } from '#common/shell.ts';
 import { openDialog } from '#common/widgets/dialog.ts';
+import { getMemberName } from '../../components/workshop/base/people.ts';
 import { showPageBefore } from './host/pages.ts';
 import type { PowerupController } from './PowerupController.ts';
 import { type FramePlace, PowerupFrame } from './PowerupFrame.ts';
@@ -146,7 +147,7 @@ export const powerupFrameOperations = {
 
   /** Shows a message on the desktop, and sends it to the open pages of the power-up. */
   showNotification({ powerupId, powerupName, messageStr, data }: PowerupNotification, sender: string): void {
-    const name = this.editor.projectObj?.collaborators.find(({ userid }) => userid === sender)?.name || sender;
+    const name = getMemberName(sender, this.editor.projectObj?.collaborators.find(({ userid }) => userid === sender)?.name);
     if (messageStr) void qz_main.rtc?.showNotification(sender, name, `${powerupName}: ${messageStr}`);
     this.sendCommunication('refresh', powerupId, data);
   },

@@ -193,13 +193,13 @@ export const pinWritingOperations = {
     const members = await editorNotices.getCollaborators();
     const mentioned = findMentions(message ?? '', this.candidates);
     const others = members.filter((member) => !mentioned.includes(member.toLowerCase()));
-    const alert = (type: LogType, collaborators: string[], data: LogData) => {
+    const alert = (type: LogType, collaborators: string[], data: LogData, except?: string[]) => {
       const messageStr = getLogMessage(type, data);
       if (collaborators.length === 0) return;
-      editorNotices.notification_sync({ collaborators, logcmd: type, logdata: data, messageStr });
-      logController?.logSpaceAction(type, messageStr, data, collaborators);
+      editorNotices.notification_sync({ collaborators, except, logcmd: type, logdata: data, messageStr });
+      logController?.logSpaceAction(type, messageStr, data, collaborators, except);
     };
-    alert(logcmd, others, logdata);
+    alert(logcmd, others, logdata, mentioned);
     alert('ADD-MENTION', mentioned, logdata);
   },
 
