@@ -82,6 +82,7 @@ const grouped = /^[1-9]\d{0,2}(?:([ ,.'’\u00a0\u202f])\d{3})(?:\1\d{3})*(?:(?!
 const ofIndia = /^[1-9]\d?(?:,\d\d)+,\d{3}(?:\.\d+)?$/;
 
 export function readDigits(digits: string): Digits | undefined {
+  if (digits.length > longest) return undefined;
   if (/^[1-9]\d{0,2}[.,]\d{3}$/.test(digits)) return { plain: digits.replace(',', ''), isOpen: true };
   if (/^(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i.test(digits)) return { plain: digits, ...(digits.includes('.') && { decimal: '.' }) };
   if (/^\d*,\d+$/.test(digits)) return { plain: digits.replace(',', '.'), decimal: ',' };

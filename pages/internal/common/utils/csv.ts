@@ -9,11 +9,14 @@ export function writeCSV<Row>(columns: CSVColumns<Row>, rows: readonly Row[]): s
   return lines.map((fields) => fields.map(escapeCSV).join()).join('\r\n');
 }
 
-/** A number or a phone number begins like a formula, and has nothing to run. */
-const plainNumber = /^[+-]?[\d\s.,()%]+(e[+-]?\d+)?$/i;
+/** An amount, a phone number or a dash begins like a formula, and has nothing to run. */
+const isPlain = (text: string) => /^[+-]?\p{Sc}?[\d\s.,()%]+(e[+-]?\d+)?\p{Sc}?$/iu.test(text) || !/[\p{L}\p{N}]/u.test(text);
 
 /** A text that no other spreadsheet runs as a formula, though it begins like one there. */
-export const asWords = (text: string): string => (/^(\s*[=+\-@]|[\t\r])/.test(text) && !plainNumber.test(text) ? `'${text}` : text);
+export const asWords = (text: string): string => (/^(\s*[=+\-@]|[\t\r])/.test(text) && !isPlain(text) ? `'${text}` : text);
+
+/** The text of which `asWords` was written. */
+export const fromWords = (text: string): string => text.replace(/^'(?=\s*[=+\-@]|[\t\r])/, '');
 
 /** Writes a text as one field of a CSV file, and never as one that a spreadsheet would run as a formula. */
 export function escapeCSV(text: string): string {

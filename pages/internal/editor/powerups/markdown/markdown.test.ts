@@ -225,6 +225,8 @@ test.each(['as it looks', 'as its source'])('written %s, the end of a row that w
 test.each([
   ['signs without an end', '*a _b ~~c [d]( '],
   ['quotes in quotes', '>'],
+  ['pictures without an end', '!['],
+  ['calls', '!'],
 ])('a long text of nothing but %s stops no window, and shows as it was typed', (_, sign) => {
   const text = sign.repeat(100_000 / sign.length);
   const begin = performance.now();

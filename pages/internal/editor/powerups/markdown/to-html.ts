@@ -19,7 +19,6 @@ const marked = markdownReader({
     {
       name: 'media',
       level: 'inline',
-      start: (text) => /!(?:video|audio)\[/.exec(text)?.index,
       tokenizer(text): Media | undefined {
         const [raw, kind, inBrackets, plain = ''] = mediaLine.exec(text) ?? [];
         return raw ? { type: 'media', raw, kind: kind as Media['kind'], address: inBrackets ?? plain } : undefined;

@@ -1,4 +1,4 @@
-import { customsBeside, delimiterOf, parseDelimited, readRows } from '#common/utils/csv.ts';
+import { customsBeside, delimiterOf, fromWords, parseDelimited, readRows } from '#common/utils/csv.ts';
 import { customsOf } from '#contract/locale.ts';
 import { parseNumber } from '#contract/numbers.ts';
 import { getCellId } from '#contract/powerups/spreadsheet/cells.ts';
@@ -9,9 +9,12 @@ import { settleFormula } from './formulas/settle-formula.ts';
 
 const isBlank = (row: readonly string[]) => row.every((cell) => !cell.trim());
 
+/** Words that were marked as such stay what they are here, too: with "=" they would be a formula. */
+const asCells = (row: readonly string[]) => row.map((cell) => (/^'\s*=/.test(cell) ? cell : fromWords(cell)));
+
 /** Reads rows of cells from a text. Rows without content are left out, unless there are formulas, which would then name other cells. */
 export function parseDelimitedText(text: string): string[][] {
-  const rows = readRows(text);
+  const rows = readRows(text).map(asCells);
   const hasFormulas = rows.some((row) => row.some((cell) => isFormula(cell.trim())));
   return hasFormulas ? rows.slice(0, rows.findLastIndex((row) => !isBlank(row)) + 1) : rows.filter((row) => !isBlank(row));
 }
@@ -66,7 +69,7 @@ export const delimiterOfBlock = (text: string): string => (isTabular(text) ? del
 
 /** The cells of a text from another program, at the places that they have there. */
 export function readBlock(text: string): string[][] {
-  const rows = parseDelimited(text, delimiterOfBlock(text));
+  const rows = parseDelimited(text, delimiterOfBlock(text)).map(asCells);
   // Programs end the last row like all others.
   if (rows.length > 1 && rows.at(-1)?.join('') === '') rows.pop();
   return rows;

@@ -106,6 +106,17 @@ test('cells of delimited text are what another reader finds in them', () => {
   expect(parseDelimited('a"b,"c"d\r\n', ',')).toEqual([['a"b', 'cd'], ['']]);
 });
 
+test.each([
+  ['very many columns', 'a,b\n'.repeat(2) + '",'.repeat(25_000)],
+  ['people of one name', `Name,Manager\n${'Ada,Ada\n'.repeat(20_000)}`],
+  ['a long chain of command', `Name,Manager\n${Array.from({ length: 20_000 }, (_, index) => `P${index},P${index + 1}\n`).join('')}`],
+  ['blanks between addresses', `https://a.example/${' '.repeat(100_000)}b`],
+])('%s stop no window', (_, text) => {
+  const begin = performance.now();
+  readTreeSource(text);
+  expect(performance.now() - begin).toBeLessThan(3000);
+});
+
 test('pruning keeps what is nearest to the root', () => {
   const root = { name: 'r', children: [{ name: 'a', children: [{ name: 'x' }] }, { name: 'b' }, { name: 'c' }] };
   expect([1, 3, 4, 9].map((max) => shape(pruneTree(root, max)))).toEqual(['r', 'r(a, b)', 'r(a, b, c)', 'r(a(x), b, c)']);

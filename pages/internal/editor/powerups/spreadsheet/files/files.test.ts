@@ -50,6 +50,10 @@ test('a CSV text begins at A1 and has the texts of formulas, or what they come t
   // Here these are words; another spreadsheet would run them.
   const words = { A1: '@SUM(1+1)', B1: "+cmd|' /C calc'!A0", C1: '-5', D1: 3 };
   expect(buildCSV(words, { D1: '=A1' }, () => '=A1')).toBe("'@SUM(1+1),'+cmd|' /C calc'!A0,-5,'=A1\n");
+  const texts = { A1: '@home', B1: '+1 for this', C1: '- milk', D1: '-', E1: '-5', F1: '+49 30 1234', G1: '-5,50 €', H1: "'t Hooft" };
+  expect(rowsToSpreadsheetData(parseSheetText(buildCSV(texts, {}))).data).toEqual(texts);
+  // It was no formula, and becomes none.
+  expect(rowsToSpreadsheetData(parseSheetText("'=A1,b\n")).formulas).toEqual({});
 });
 
 test('a workbook comes back as it went; formulas that it stores once for many cells stand in each, and a phone number is no date', async () => {

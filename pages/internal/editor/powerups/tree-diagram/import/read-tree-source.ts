@@ -1,6 +1,6 @@
 import type { ImportedTree } from './imported.ts';
 import { parseMarkdownOutline, parseOutline } from './outlines.ts';
-import { isListOfPages, parseSiteMap, treeOfPages } from './site-maps.ts';
+import { isListOfPages, linesOf, parseSiteMap, treeOfPages } from './site-maps.ts';
 import { parseTreeTable } from './tables.ts';
 
 /** The tree of a text, in whichever form it stands there. The name of its file tells the form, where it has one. */
@@ -10,7 +10,7 @@ export function readTreeSource(source: string, fileName = ''): ImportedTree {
   const form = ending.toLowerCase() || formOf(text);
   if (form === 'xml') return parseSiteMap(text);
   if (form === 'csv' || form === 'tsv') return parseTreeTable(text, title);
-  if (isListOfPages(text)) return treeOfPages(text.trim().split(/\s*\n\s*/));
+  if (isListOfPages(text)) return treeOfPages(linesOf(text));
   return form === 'md' || formOf(text) === 'md' ? parseMarkdownOutline(text, title) : parseOutline(text, title);
 }
 

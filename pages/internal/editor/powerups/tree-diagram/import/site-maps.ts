@@ -18,9 +18,11 @@ export function parseSiteMap(text: string): ImportedTree {
 
 /** Whether each line of a text is an address. */
 export const isListOfPages = (text: string): boolean => {
-  const lines = text.trim().split(/\s*\n\s*/);
-  return lines.every((line) => /^https?:\/\/\S+$/i.test(line));
+  const lines = linesOf(text);
+  return lines.length > 0 && lines.every((line) => /^https?:\/\/\S+$/i.test(line));
 };
+
+export const linesOf = (text: string): string[] => text.split('\n').flatMap((line) => line.trim() || []);
 
 /** Makes a tree of pages, each beneath the one that its address lies in. `total` counts also those that the service has left out. */
 export function treeOfPages(addresses: readonly string[], total = addresses.length): ImportedTree {

@@ -1,4 +1,4 @@
-import { readRows } from '#common/utils/csv.ts';
+import { fromWords, readRows } from '#common/utils/csv.ts';
 import type { Seed } from '#contract/powerups/tree-diagram.ts';
 import { type ImportedTree, TreeImportProblem } from './imported.ts';
 import { withWholeNames } from './whole-names.ts';
@@ -48,6 +48,9 @@ const HEADERS = {
 type Meaning = keyof typeof HEADERS;
 type Row = readonly string[];
 
+/** Columns are compared with each other. No list of people or tasks has more that say who stands where. */
+const mostColumns = 100;
+
 /** An outline code such as 1.2.3; a date is none. */
 const WBS_PATTERN = /^\d{1,3}(\.\d{1,3})*\.?$/;
 
@@ -76,8 +79,7 @@ export function findWbsColumn(header: Row, rows: readonly Row[]): number {
 /** A work breakdown where a column has outline codes or levels, else people with their managers. `title` names a root that the table lacks. */
 export function parseTreeTable(text: string, title = ''): ImportedTree {
   const given = readRows(text)
-    // Our tables mark what a spreadsheet would run as a formula.
-    .map((row) => row.map((cell) => cell.trim().replace(/^'(?=\s*[=+\-@])/, '')))
+    .map((row) => row.slice(0, mostColumns).map((cell) => fromWords(cell.trim())))
     .filter((row) => row.some(Boolean));
   const people = withWholeNames(given);
   const table = people ?? given;
@@ -99,16 +101,18 @@ const key = (text = '') => text.trim().toLowerCase();
 function findLeads(rows: readonly Row[]): { manager: number; named: number } {
   const columns = Array.from({ length: Math.max(...rows.map((row) => row.length)) }, (_, column) => column);
   const cells = columns.map((column) => rows.map((row) => key(row[column])));
+  // Short numbers rather say how important something is.
+  const leadsIn = cells.map((column) => column.filter((cell) => cell && !/^\d{1,2}$/.test(cell)));
+  const counts = leadsIn.map((leads) => new Set(leads).size);
   let best = { manager: -1, named: -1, share: 0.49 };
   for (const named of columns) {
     const known = new Set(cells[named]);
     // Names and ids tell rows apart, as teams and towns do not.
     if (known.size < rows.length * 0.8) continue;
     for (const manager of columns) {
-      // Short numbers rather say how important something is.
-      const leads = (cells[manager] ?? []).filter((cell) => cell && !/^\d{1,2}$/.test(cell));
+      const { [manager]: leads = [] } = leadsIn;
       const share = leads.filter((cell) => known.has(cell)).length / Math.max(1, leads.length);
-      if (manager !== named && new Set(leads).size < rows.length && share > best.share) best = { manager, named, share };
+      if (manager !== named && (counts[manager] ?? 0) < rows.length && share > best.share) best = { manager, named, share };
     }
   }
   return best;
@@ -126,6 +130,8 @@ interface Entry {
   readonly seed: Seed & { children: Seed[] };
   readonly row: Row;
   parent?: Entry | undefined;
+  /** Somebody above: the parent, or who stands above that. */
+  top?: Entry;
 }
 
 /** The fields of a row under the names of its header. */
@@ -204,13 +210,26 @@ function buildOrg(header: Row, rows: readonly Row[], title: string, hasPeople: b
 
   const listed = (keyOf: (entry: Entry) => string) => {
     const groups = new Map<string, Entry[]>();
-    for (const entry of entries) groups.set(keyOf(entry), [...(groups.get(keyOf(entry)) ?? []), entry]);
+    for (const entry of entries) {
+      const group = groups.get(keyOf(entry));
+      if (group) group.push(entry);
+      else groups.set(keyOf(entry), [entry]);
+    }
     return groups;
   };
   const [byId, byName] = [listed(({ row }) => key(row[idColumn])), listed(({ seed }) => key(seed.name))];
-  const find = (manager: string, entry: Entry) =>
-    [...((idColumn >= 0 && byId.get(manager)) || []), ...(byName.get(manager) ?? [])].find((each) => each !== entry) ??
-    (hasPeople ? findByOneName(manager, entries) : undefined);
+  /** Nobody where several are called so. */
+  const byOneName = new Map<string, Entry | undefined>();
+  const noteNames = (entry: Entry) => {
+    for (const name of hasPeople ? new Set(key(entry.seed.name).split(' ')) : [])
+      byOneName.set(name, byOneName.has(name) ? undefined : entry);
+  };
+  for (const entry of entries) noteNames(entry);
+  const find = (manager: string, entry: Entry) => {
+    const isOther = (each: Entry) => each !== entry;
+    const named = (idColumn >= 0 ? byId.get(manager)?.find(isOther) : undefined) ?? byName.get(manager)?.find(isOther);
+    return named ?? byOneName.get(manager);
+  };
   for (const entry of [...entries]) {
     const manager = entry.row[managerColumn] ?? '';
     const isID = idColumn >= 0 && byId.has(key(manager));
@@ -221,25 +240,28 @@ function buildOrg(header: Row, rows: readonly Row[], title: string, hasPeople: b
     if (!head) {
       head = { row: [], seed: { name: manager, children: [] } };
       entries.push(head);
+      noteNames(head);
       byName.set(key(manager), [head]);
     }
-    entry.parent = isBeneath(head, entry) ? undefined : head;
+    // Nobody leads whoever leads them.
+    if (topOf(head) === entry) continue;
+    entry.parent = head;
+    entry.top = head;
   }
   const isSite = findColumn(header, 'url') >= 0 && findColumn(header, 'role') < 0;
   return { root: treeOf(entries, title || 'Organisation'), flavor: isSite ? 'sitemap' : 'orgchart' };
 }
 
-/** Nobody where several are called so. */
-function findByOneName(name: string, entries: readonly Entry[]): Entry | undefined {
-  const [only, other] = entries.filter(({ seed }) => key(seed.name).split(' ').includes(name));
-  return other ? undefined : only;
-}
-
 const isNumbered = (rows: readonly Row[], column: number) => rows.every((row) => /^[\w-]*\d[\w-]*$/.test(row[column] ?? ''));
 
-function isBeneath(entry: Entry, above: Entry): boolean {
-  for (let at: Entry | undefined = entry; at; at = at.parent) if (at === above) return true;
-  return false;
+/** Who stands above all others there by now. Whoever is passed on the way remembers it, as chains may be long. */
+function topOf(entry: Entry): Entry {
+  let at = entry;
+  while (at.top) {
+    at.top = at.top.top ?? at.top;
+    at = at.top;
+  }
+  return at;
 }
 
 /** The only one without a parent is the root; several get one. */
