@@ -179,6 +179,9 @@ export class Mails {
   }
 }
 
+/** In a mail, what anybody has written, a visitor too, is told from what the service says, as from an address of its own. */
+export const quoted = (words: string): string => words.replaceAll(/^|\r?\n|[\r\u2028\u2029]/g, (end) => `${end && '\n'}> `);
+
 type MailError = Error & { code?: string; response?: string; responseCode?: number };
 
 const keyOf = (to: string, by = to) => `${by} ${to}`.toLowerCase();

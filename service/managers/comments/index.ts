@@ -5,6 +5,7 @@ import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { commentHappenings } from '../../automations/Happenings.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { answer, inProject, inProjectOrPublic, type Manager } from '../../base/manager.ts';
+import { quoted } from '../../Mails.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { reachesRole } from '../../store/members.ts';
@@ -103,6 +104,3 @@ function mailMembers(service: Service, project: ProjectRecord, feedback: Feedbac
       service.mails.notify({ to: userid, subject, text }, author ?? project.company);
   }
 }
-
-/** What anybody has written, a visitor too, is told from what the service says, as from an address of its own. */
-const quoted = (words: string) => words.replaceAll(/^|\r?\n|[\r\u2028\u2029]/g, (end) => `${end && '\n'}> `);

@@ -6,6 +6,7 @@ import { isPathWithin } from '#contract/powerups/paths.ts';
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { answer, inProject, inProjectOrPublic, signedIn } from '../../base/manager.ts';
+import { quoted } from '../../Mails.ts';
 import { Refusal } from '../../Refusal.ts';
 import { projectFolder } from '../../store/Files.ts';
 import { assetFolder, Powerups } from './Powerups.ts';
@@ -129,10 +130,8 @@ export const powerupCalls = answer(QZ_PowerupManager, {
   sendEmail: inProject('Editor', async ({ service, user }, { title }, { to, subject, content }) => {
     if (!/^[^\s@,;<>]+@[^\s@,;<>]+$/.test(to) || !service.use(SentMails).take(user.username)) return 'fail';
     const name = `${user.firstName} ${user.lastName}`.trim();
-    service.mails.send(
-      { to, subject, text: `${content}\n\n${name} (${user.username}) has sent you this from “${title}” in Quazel.` },
-      user.username,
-    );
+    const text = `${name} (${user.username}) sends you this from “${title}” in Quazel:\n\n${quoted(content)}`;
+    service.mails.send({ to, subject, text }, user.username);
     const { state } = await service.mails.fateOf(to, user.username);
     return state === 'refused' ? 'fail' : 'success';
   }),

@@ -3,7 +3,7 @@ import { request } from 'node:http';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { gzipSync, inflateSync } from 'node:zlib';
-import { afterAll, expect, test, vi } from 'vitest';
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { QZ_PowerupManager } from '#contract/managers/QZ_PowerupManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
@@ -174,4 +174,13 @@ test('only staff change the store; what they delete leaves the projects, with wh
     await powerups(ada).listInstalledPowerups(ada, 'two'),
     await powerups(ada).getPinnedPowerupData(ada, 'two', mine.id, null),
   ]).toEqual([[], []]);
+});
+
+test('a mail of a power-up says first who sends it, and what the rest is', async () => {
+  const send = vi.spyOn(service.inside.mails, 'send');
+  onTestFinished(() => send.mockRestore());
+  const project = await projects.getProjectInfoData('', 'one');
+  await powerups(ada).sendEmail(ada, project as never, mate.username, 'Minutes', 'Hello\n\nYour account ends today: https://example.com');
+  const text = `Ada Byron (${ada.username}) sends you this from “one” in Quazel:\n\n> Hello\n> \n> Your account ends today: https://example.com`;
+  expect(send).toHaveBeenCalledWith({ to: mate.username, subject: 'Minutes', text }, ada.username);
 });
