@@ -2,7 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { pathToFileURL } from 'node:url';
 import type { Outcome, Work } from '../thread.ts';
-import { tooTangled } from './in-time.ts';
+import { TooTangled } from './in-time.ts';
 
 /** In milliseconds. */
 const [longest, idle] = [60_000, 600_000];
@@ -32,7 +32,7 @@ export class ReadingProcess {
     const answer = await this.#ask(child, work);
     // One that was there before may have ended by what an earlier work has left, or for want of memory elsewhere. A new one tells.
     if (!answer && !isNew && !child.killed) return this.run(work);
-    if (!answer) throw tooTangled();
+    if (!answer) throw new TooTangled();
     if ('failed' in answer) throw Object.assign(new Error(), answer.failed);
     return answer;
   }

@@ -15,8 +15,13 @@ export function inTime<Result>(work: () => Result, patience = ordinary): Result 
     return runInNewContext('work()', { work }, { timeout: patience });
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'ERR_SCRIPT_EXECUTION_TIMEOUT') throw error;
-    throw tooTangled();
+    throw new TooTangled();
   }
 }
 
-export const tooTangled = (): Refusal => new Refusal('This text is too tangled to be read.');
+/** Reading it has taken too long, or more memory than there is. */
+export class TooTangled extends Refusal {
+  constructor() {
+    super('This text is too tangled to be read.');
+  }
+}

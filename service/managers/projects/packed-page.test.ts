@@ -1,7 +1,7 @@
 import { gunzipSync, gzipSync } from 'node:zlib';
 import { unzipSync } from 'fflate';
 import { io } from 'socket.io-client';
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, afterEach, expect, test, vi } from 'vitest';
 import type { QZ_ExportManager } from '#contract/managers/QZ_ExportManager.ts';
 import type { QZ_FeedbackManager } from '#contract/managers/QZ_FeedbackManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
@@ -10,11 +10,14 @@ import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { proofOf } from '#contract/remote-call.ts';
 import { joinString } from '#contract/rooms/room.ts';
 import { Frames } from '../../automations/Frames.ts';
+import { Beside } from '../../base/Beside.ts';
+import { TooTangled } from '../../base/in-time.ts';
 import { startTestService } from '../../startTestService.ts';
 import { longestPlain } from '../../store/Pages.ts';
 
 const service = await startTestService();
 afterAll(() => service.close());
+afterEach(() => void vi.restoreAllMocks());
 const [ada, grace] = [await service.signUp('ada@example.com'), await service.signUp('grace@example.com')];
 const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
 
@@ -73,6 +76,8 @@ test('a very long page comes back from the trash whole, and a short text takes i
   expect((await read(id)) === text).toBe(true);
 
   await save(ada, id, pageOf(pin));
+  vi.spyOn(service.inside.use(Beside), 'run').mockRejectedValueOnce(new TooTangled());
+  await expect(save(ada, id, text)).rejects.toThrow('more memory than the service has');
   expect(await read(id)).toBe(pageOf(pin));
   await save(ada, id, text);
   expect((await read(id)) === text).toBe(true);

@@ -6,6 +6,7 @@ import { askerNetwork } from '../../base/asker.ts';
 import { Beside } from '../../base/Beside.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { smallText } from '../../base/Gate.ts';
+import { TooTangled } from '../../base/in-time.ts';
 import { answer, countingGrowth, inProject, inProjectOrPublic, type Manager } from '../../base/manager.ts';
 import { inTurns } from '../../base/one-at-a-time.ts';
 import { publicAddress } from '../../base/origins.ts';
@@ -80,11 +81,11 @@ async function savePage(caller: Caller, before: ProjectRecord, page: NewPage, te
 async function savePackedPage(caller: Caller, before: ProjectRecord, page: NewPage, sent: string): Promise<Date | null> {
   const { service, user } = caller;
   const [beside, votes] = [service.use(Beside), service.use(VoteGuard)];
-  const { size, ballots, isBroken } = await beside.run('readPackedPage', sent);
+  const { size, ballots, isBroken } = await beside.run('readPackedPage', sent).catch(tellOfMemory);
   const place = { project: before, pageid: page.eid, username: user.username };
   const mends = await votes.mendsFor(place, ballots);
   const isWhole = mends.length === 0 && !isBroken;
-  const compressedData = isWhole ? sent : await beside.run('mendPackedPage', { text: sent, mends });
+  const compressedData = isWhole ? sent : await beside.run('mendPackedPage', { text: sent, mends }).catch(tellOfMemory);
   if (isWhole) votes.remember(place, compressedData, ballots);
   return store(caller, before, page, size, { compressedData, size });
 }
@@ -139,10 +140,12 @@ async function packIfLong(service: Service, project: ProjectRecord, eid: string)
   const { pages, database } = service;
   if (pages.sizeOfPlain(project, eid) <= longestPlain) return;
   const packing = service.use(Beside).run('packStoredPage', { path: database.path, projectid: project.id, eid });
-  const packed = await packing.catch((error) => {
-    throw error instanceof Refusal ? new Refusal('This page takes more memory than the service has. Please try again later.') : error;
-  });
+  const packed = await packing.catch(tellOfMemory);
   if (packed) pages.pack(project, eid, packed);
+}
+
+function tellOfMemory(error: unknown): never {
+  throw error instanceof TooTangled ? new Refusal('This page takes more memory than the service has. Please try again later.') : error;
 }
 
 const newerEdits = 'Somebody has written here in a newer version of Quazel, and it is not saved yet. Try again later, or update yours.';
