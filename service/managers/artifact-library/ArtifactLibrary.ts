@@ -13,6 +13,7 @@ import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
 import type { Tables } from '../../store/Database.ts';
+import { type StoredText, searched } from '../../store/searched.ts';
 import { createSecret } from '../../store/secrets.ts';
 import { Artifacts, type WrittenArtifact } from '../artifacts/Artifacts.ts';
 import { readWrittenArtifact } from '../artifacts/write-artifact.ts';
@@ -182,11 +183,21 @@ export class ArtifactLibrary {
     return found?.token === token ? found : undefined;
   }
 
-  /** The code of an entry, for a user who has it changed. */
-  source(user: UserRow, id: string, version: number): WrittenArtifact | undefined {
+  /** The code of an entry, for a user who has it changed in a project: that of another team may have been installed there. */
+  source(user: UserRow, id: string, version: number, projectId: string): WrittenArtifact | undefined {
     const row = this.row(id);
-    const found = row && this.maySee(user, row) ? this.version(id, version) : undefined;
-    return found && { ...found, uses3d: Boolean(found.uses3d) };
+    const found = row && this.version(id, version);
+    const isOpen = found && (this.maySee(user, row) || this.isInstalled(found, projectId));
+    return isOpen ? { ...found, uses3d: Boolean(found.uses3d) } : undefined;
+  }
+
+  /** Only who could see an entry has its token, and puts it on a page. */
+  private isInstalled({ token }: PublishedVersion, projectId: string): boolean {
+    const { database, edits } = this.service;
+    const pages = database.all<{ eid: string }>('SELECT eid FROM pages WHERE projectid = ? AND deleteDate IS NULL', projectId);
+    const sql = 'SELECT data, compressedData FROM pages WHERE projectid = ? AND eid = ?';
+    const textOf = (eid: string) => database.get<StoredText>(sql, projectId, eid) ?? { data: '' };
+    return pages.some(({ eid }) => JSON.stringify(edits.unsaved(projectId, eid)).includes(token) || searched(textOf(eid)).includes(token));
   }
 
   /** Publishes the application of a tile: as a new entry, or as another version of one that the user may change. */

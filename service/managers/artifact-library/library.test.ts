@@ -4,13 +4,15 @@ import { io, type Socket } from 'socket.io-client';
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import { crewdeckId, imageEditorId } from '#contract/artifact-library.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import { emptyArtifact, writeArtifactRecord } from '#contract/powerups/artifact/record.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import type { ArtifactLibraryAnswer } from '#contract/rooms/artifact-library.ts';
 import { type ClientEvents, joinString, type ServerEvents } from '#contract/rooms/room.ts';
+import { writeProperty } from '#contract/saved-property.ts';
 import { Pictures } from '../../ai/pictures/Pictures.ts';
 import { startTestService } from '../../startTestService.ts';
 import { Artifacts } from '../artifacts/Artifacts.ts';
-import { coverFolder } from './ArtifactLibrary.ts';
+import { ArtifactLibrary, coverFolder } from './ArtifactLibrary.ts';
 
 const service = await startTestService();
 afterAll(() => service.close());
@@ -81,6 +83,22 @@ test('a published copy stays as it is, and only who has published it may change 
   expect(await (await read('1', 'data.json')).json()).toEqual({ a: 1 });
   // Whoever has left knows the address of the first one.
   expect((await read('2', 'data.json')).status).toBe(404);
+
+  // Whoever edits a board on which it was installed has it changed there, and no version that came later.
+  const source = (at: number, board: string) =>
+    service.inside.use(ArtifactLibrary).source(stranger as never, team?.id ?? '', at, board)?.page;
+  const { artifact: team } = await asAda('publish', { details, ...made('<p>ours</p>') });
+  await asAda('publish', { artifactId: team?.id, details, ...made('<p>later</p>') });
+  expect(source(1, 'other')).toBeUndefined();
+  const { version, token } = team ?? {};
+  const artifactData = writeArtifactRecord({
+    ...emptyArtifact,
+    pointer: { ...emptyArtifact.pointer, source: 'library', libId: team?.id, version, token } as never,
+  });
+  const own = service.manager<QZ_ProjectManager>('QZ_ProjectManager', stranger);
+  await own.savePage(stranger, { projectid: 'other', eid: 'page', name: 'Page', data: writeProperty('artifactData', artifactData) });
+  expect([source(1, 'other'), source(2, 'other')]).toEqual(['<p>ours</p>', undefined]);
+  await asAda('delete', { artifactId: team?.id });
 
   // Boards keep what everybody could have; that of a team goes.
   await asAda('delete', { artifactId: id });

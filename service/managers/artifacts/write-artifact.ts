@@ -67,9 +67,9 @@ export async function writeArtifact(asking: AnyAsking): Promise<Record<string, u
 type Change = z.output<typeof artifactChange>;
 
 /** What was installed from the library: its change is the project's own. */
-function publishedAt({ caller }: WindowAsking, path = ''): WrittenArtifact | undefined {
+function publishedAt({ caller, projectId }: WindowAsking, path = ''): WrittenArtifact | undefined {
   const [, id = '', version] = /^artifact-lib\/([\w-]+)\/(\d+)$/.exec(path) ?? [];
-  return id ? caller.service.use(ArtifactLibrary).source(caller.user, id, Number(version)) : undefined;
+  return id ? caller.service.use(ArtifactLibrary).source(caller.user, id, Number(version), projectId) : undefined;
 }
 
 /** The user's own agent writes it, and the board has it stored. */
