@@ -197,3 +197,9 @@ test.each([
   expect([asked(), shown.querySelector('[autoplay]')]).toEqual([['last'], null]);
   shown.remove();
 });
+
+test('a part of a shown drawing that is filled by another one stays so', () => {
+  const shown = document.createElement('div');
+  shown.innerHTML = sanitiseShown('<svg><path style="fill:url(#g)"/><path style="fill:url(https://a.example/a.svg#g)"/></svg>');
+  expect(Array.from(shown.querySelectorAll('path'), ({ style }) => style.fill)).toEqual(['url("#g")', '']);
+});

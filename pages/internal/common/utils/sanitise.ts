@@ -60,9 +60,12 @@ function throughService(element: Element, name: string): void {
   if (address) element.setAttribute(name, seenThroughService(address));
 }
 
+/** What is filled or cut by another part of the same drawing asks nobody. */
+const elsewhere = /url\((?!\s*["']?#)|image-set/i;
+
 function withoutAddresses(style: string): string {
   const { style: declared } = Object.assign(document.createElement('i'), { style });
-  for (const name of [...declared]) if (/url\(|image-set/i.test(declared.getPropertyValue(name))) declared.removeProperty(name);
+  for (const name of [...declared]) if (elsewhere.test(declared.getPropertyValue(name))) declared.removeProperty(name);
   return declared.cssText;
 }
 
