@@ -97,9 +97,13 @@ export class Templates {
   delete({ user }: Caller, id: string): void {
     const { database } = this.service;
     const row = database.get<Row>('SELECT * FROM automationTemplates WHERE id = ?', id);
-    const isTheirs = row && (row.isPublic ? row.creator === user.username : this.service.use(TeamMembers).looksAfter(user, row));
-    if (!isTheirs) throw new Refusal('Only who has saved this template can delete it.');
+    if (!row || !this.mayDelete(user, row)) throw new Refusal('Only who has saved this template can delete it.');
     database.run('DELETE FROM automationTemplates WHERE id = ?', id);
+  }
+
+  /** A team looks after what its members have left behind. */
+  private mayDelete(user: UserRow, row: Row): boolean {
+    return row.isPublic ? row.creator === user.username : this.service.use(TeamMembers).looksAfter(user, row);
   }
 
   private ofTab(user: UserRow, tab: 'quazel' | 'team'): Template[] {
@@ -112,7 +116,8 @@ export class Templates {
     return tab === 'quazel' ? [...this.own, ...saved] : saved;
   }
 
-  private toTemplate({ id, creator, createDate, record }: Row, user: UserRow, scope: Template['scope']): Template {
+  private toTemplate(row: Row, user: UserRow, scope: Template['scope']): Template {
+    const { id, creator, createDate, record } = row;
     const maker = creator ? this.service.accounts.find(creator) : undefined;
     return {
       ...JSON.parse(record),
@@ -120,7 +125,7 @@ export class Templates {
       scope,
       savedAt: new Date(createDate).toISOString(),
       by: `${maker?.firstName ?? ''} ${maker?.lastName ?? ''}`.trim(),
-      ...(maker?.username === user.username && { mine: true }),
+      ...(this.mayDelete(user, row) && { mine: true }),
     };
   }
 }

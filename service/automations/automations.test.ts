@@ -527,4 +527,14 @@ test('a template keeps what an automation does, and nothing that its author has 
   expect(JSON.stringify(shown)).not.toMatch(/acme/i);
   await expect(ask('savetemplate', { ...fields, public: true })).rejects.toThrow('can publish one');
   await expect(ask('savetemplate', fields, grace)).rejects.toThrow('not yours');
+
+  // Once its author has left, the team can delete it.
+  const mayDelete = async () => (await ask('template', { id: template }, grace)).template?.mine === true;
+  expect(await mayDelete()).toBe(false);
+  const leaver = await service.signUp('leaver3@example.com');
+  service.inside.database.run('UPDATE automationTemplates SET creator = ? WHERE id = ?', leaver.username, template);
+  expect(await mayDelete()).toBe(true);
+  await expect(ask('deletetemplate', { id: template }, leaver)).rejects.toThrow('Only who has saved');
+  await ask('deletetemplate', { id: template }, grace);
+  expect((await ask('template', { id: template }, grace)).template).toBeNull();
 });
