@@ -210,19 +210,21 @@ export class QZ_Page {
   setDrawnArea(drawnArea: Readonly<Box>, shown = drawnArea, others = Number.POSITIVE_INFINITY): boolean {
     this.drawnArea = drawnArea;
     if (!this.layer) return true;
-    let room = others;
-    let left = others === Number.POSITIVE_INFINITY ? others : elementsAtOnce;
     const components: Iterable<QZ_Component & Partial<ViewDependent>> = this.childComponents;
+    const [inView, around]: [QZ_Component[], QZ_Component[]] = [[], []];
     for (const component of components) {
       if (component.isNear === component.isDrawn) {
         if (component.isDrawn) component.followViewport?.();
       } else if (component.isDrawn) component.renderIfNear();
-      else if (left > 0 && (areOverlapping(component.outerBox, shown) || room-- > 0)) {
-        component.renderIfNear();
-        left -= Math.max(0, component.element.getElementsByTagName('*').length - elementsOfSmall);
-      }
+      else (areOverlapping(component.outerBox, shown) ? inView : around).push(component);
     }
-    return room >= 0 && left > 0;
+    let left = others === Number.POSITIVE_INFINITY ? others : elementsAtOnce;
+    for (const component of [...inView, ...around.slice(0, others)]) {
+      if (left <= 0) return false;
+      component.renderIfNear();
+      left -= Math.max(0, component.element.getElementsByTagName('*').length - elementsOfSmall);
+    }
+    return around.length <= others;
   }
 
   followScale(): void {

@@ -68,22 +68,36 @@ test('zooming in again leaves out what zooming out has drawn', async () => {
   await expect.poll(() => drawn().length).toBeLessThan(few);
 });
 
-test('many tables come into view over several frames, so that none holds the window', async () => {
+/** A hundred sheets, in rows of ten. */
+async function openSheets() {
   const tables = Array.from({ length: 100 }, (_, index) => {
     const place = `x="${(index % 10) * 400}" y="${Math.floor(index / 10) * 300}" w="360" h="260"`;
     return `<component type="QZ_Spreadsheet_ID" eid="t${index}" cid="t${index}" ${place}><settings></settings></component>`;
   });
-  const { editor } = await openTestEditor({ page: pageWith(tables) });
+  const { editor, pageOf } = await openTestEditor({ page: pageWith(tables) });
   editor.start();
-  const countDrawn = () => editor.page?.childComponents.data.filter(({ isDrawn }) => isDrawn).length ?? 0;
+  return { editor, page: pageOf('page'), count: tables.length };
+}
+
+test('many tables come into view over several frames, so that none holds the window', async () => {
+  const { editor, page, count } = await openSheets();
+  const countDrawn = () => page.childComponents.data.filter(({ isDrawn }) => isDrawn).length;
   const counts = [countDrawn()];
   editor.zoomTo(0.1);
-  while (countDrawn() < tables.length) {
+  while (countDrawn() < count) {
     await nextFrame();
     counts.push(countDrawn());
   }
-  const steps = counts.map((count, index) => count - (counts[index - 1] ?? count));
-  expect(Math.max(...steps)).toBeLessThan(tables.length / 3);
+  const steps = counts.map((now, index) => now - (counts[index - 1] ?? now));
+  expect(Math.max(...steps)).toBeLessThan(count / 3);
+});
+
+test('a table that shows comes before all that lie around the view, also when it lies on top of them', async () => {
+  const { page } = await openSheets();
+  const last = page.getComponentByCID('t99') as QZ_Component;
+  expect(last.isDrawn).toBe(false);
+  page.setDrawnArea({ x: 0, y: 0, width: 4000, height: 3000 }, last.outerBox, 100);
+  expect(last.isDrawn).toBe(true);
 });
 
 test('where each frame takes long, what lies around the view comes with a few of them', async () => {
