@@ -2,6 +2,8 @@ import { tableForm, tableFromGrid } from '#contract/powerups/boardtable.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
 import type { KanbanCard } from '#contract/powerups/kanban.ts';
 import { type Op, withOps } from '#contract/powerups/rich-text.ts';
+import { getCellId } from '#contract/powerups/spreadsheet/cells.ts';
+import { readSheet, sheetForm } from '#contract/powerups/spreadsheet.ts';
 import { pageXML } from '../../tests/harness/open-project.ts';
 
 const thoughts = [
@@ -59,6 +61,17 @@ export function toolBoard(count: number): string {
     return `<component type="QZ_${tools[index % tools.length]}" eid="t${index}" cid="t${index}" ${place} groupid="${group}"><settings></settings></component>`;
   });
   return pageXML(things);
+}
+
+/** A board of so many spreadsheets that are full of words, in rows of sixteen. */
+export function sheetBoard(count: number): string {
+  const sheets = Array.from({ length: count }, (_, index) => {
+    const cells = Array.from({ length: 120 }, (_, cell) => [getCellId(Math.floor(cell / 6), cell % 6), `${thoughts[cell % 4]} ${index}`]);
+    const spreadsheetData = sheetForm.write(readSheet({ data: Object.fromEntries(cells), rows: 20, cols: 6 }));
+    const place = { x: (index % 16) * 720, y: Math.floor(index / 16) * 600, w: 686, h: 572 };
+    return stored('QZ_Spreadsheet_ID', { spreadsheetData }, { id: `sheet${index}`, ...place });
+  });
+  return pageXML(sheets);
 }
 
 /** A board with one Kanban of so many cards, most of them in its last list. */
