@@ -173,7 +173,7 @@ test('a visitor whose window was on its way when the link got a key is asked for
   await stranger.locator('#a').waitFor();
 });
 
-test('a visitor who is inside when the link gets a key is asked for it at the next page, and their words wait', async () => {
+test('a visitor who is inside when the link gets a key is asked for it with the next that they open, and their words wait', async () => {
   const app = await shareApplication();
   const service = await app.service();
   const user = await service.signUp('ada@example.com');
@@ -206,6 +206,12 @@ test('a visitor who is inside when the link gets a key is asked for it at the ne
   await stranger.getByRole('treeitem', { name: 'Home' }).click();
   await giveKey('other');
   await stranger.locator('#on-first').waitFor();
+  for (const mode of ['Docs', 'Comment']) {
+    await projects.savePublicLink(user, 'inside', { ...link, key: mode });
+    await stranger.getByRole('button', { name: mode, exact: true }).click();
+    await giveKey(mode);
+    await stranger.locator('#on-first').waitFor();
+  }
 
   await stranger.getByRole('button', { name: 'Comment', exact: true }).click();
   await stranger.getByRole('button', { name: 'Add a comment' }).click();

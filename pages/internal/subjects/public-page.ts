@@ -13,12 +13,17 @@ export function readPublicPage<Values>(): Values | undefined {
 }
 
 /**
- * Loads the page again where its link was closed, or got a key, while it was on its way or a visitor was inside: the service then shows that,
- * or asks for the key. On the way it does so once only.
+ * Loads the page again where its link was closed, or got a key, while it was on its way: the service then shows that, or asks for the key. It
+ * does so once only.
  */
-export function returnToDoor(problem: Error, wasInside = false): void {
+export function returnToDoor(problem: Error): void {
   const [arrival] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
-  if (isShutOut(problem) && (wasInside || arrival?.type !== 'reload')) location.reload();
+  if (isShutOut(problem) && arrival?.type !== 'reload') location.reload();
+}
+
+/** The same for a visitor who is inside and wants to see something more. */
+export function returnFromInside(problem: unknown): void {
+  if (qz_main.PUBLIC && isShutOut(problem as Error)) location.reload();
 }
 
 /** The service has laid the mark over such a page, for a visitor with a slow line. */

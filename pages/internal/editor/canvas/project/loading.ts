@@ -3,7 +3,7 @@ import { afterPaint, giveWay } from '#common/utils/next-frame.ts';
 import { deletedByOthers, keepLostWords } from '#common/widgets/lost-words.ts';
 import type { Role } from '#contract/records/ProjectRecord.ts';
 import { cancelPresses } from '#stage/run-gesture.ts';
-import { returnToDoor } from '#subjects/public-page.ts';
+import { returnFromInside } from '#subjects/public-page.ts';
 import { isGroup } from '../../model/PropertyStore.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PageData } from '../../model/QZ_PageData.ts';
@@ -144,7 +144,7 @@ export const loadingOperations = {
       if (this.loadedPages === pages) {
         endGlimpse(this);
         this.loadingProblem = error as Error;
-        if (qz_main.PUBLIC) returnToDoor(this.loadingProblem, this.hasShownPage);
+        if (this.hasShownPage) returnFromInside(error);
       }
     }
     this.redraw();

@@ -4,6 +4,7 @@ import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { QZ_Feedback } from '#common/records/QZ_Feedback.ts';
 import type { FeedbackFilter } from '#contract/managers/QZ_FeedbackManager.ts';
 import type { FeedbackRecord } from '#contract/records/FeedbackRecord.ts';
+import { returnFromInside } from '#subjects/public-page.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 
 const allCommentsOffset = 30;
@@ -102,6 +103,7 @@ export class CommentLists {
       return records?.map((record) => new QZ_Feedback().cast(record));
     } catch (error) {
       this.problem = problemText(error);
+      returnFromInside(error);
       return undefined;
     }
   }

@@ -7,6 +7,7 @@ import { mergeOps } from '#common/utils/merge-ops.ts';
 import type { DocumentRecord } from '#contract/records/DocumentRecord.ts';
 import { taskQueue } from '#contract/task-queue.ts';
 import { operationSeparator } from '#subjects/notices/activity.ts';
+import { returnFromInside } from '#subjects/public-page.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { toOps, toTree } from '../../powerups/writing/rich-text/ops.ts';
@@ -121,7 +122,13 @@ export class ProjectDocument {
 
   private inTurn(work: () => Promise<void>): Promise<void> {
     return this.queue(async () => {
-      this.problem = await work().then(() => '', problemText);
+      this.problem = await work().then(
+        () => '',
+        (error) => {
+          returnFromInside(error);
+          return problemText(error);
+        },
+      );
       if (this.problem && this.isUnsaved) this.timer = window.setTimeout(() => this.flush(), retryTime);
       this.editor.redraw();
     });
