@@ -8,6 +8,7 @@ import { shareStep } from './sharing/share-step.ts';
 import { followEdit, followReplay, keepGroupEnds, restackAfter } from './undo/follow-edit.ts';
 import { isBehind } from './undo/front.ts';
 import { hasLeftInUse } from './undo/in-use.ts';
+import { keepThreadsOnce } from './undo/one-thread.ts';
 import { QZ_MetaUndo } from './undo/QZ_MetaUndo.ts';
 import { QZ_PropUndo } from './undo/QZ_PropUndo.ts';
 import type { QZ_UndoDAO } from './undo/QZ_UndoDAO.ts';
@@ -178,8 +179,19 @@ function replay(entry: QZ_UndoDAO, from: 'undo' | 'redo', opposite: QZ_UndoDAO[]
   replaying(entry instanceof QZ_MetaUndo ? 'metaundo' : from, () =>
     gather(() => entry.undoChange(), finish, [followReplay, keepGroupEnds]),
   );
+  const page = openPage();
+  if (page) keepThreadsOnce(page, done, changeBeside);
   if (done.length > 0) services().editorController?.showReplayed?.(entry, done);
   return done.length > 0;
+}
+
+/** Changes a page for everybody, without a step there. */
+function changeBeside(page: QZ_Page, work: () => void): void {
+  const finish = (entries: QZ_UndoDAO[]) => {
+    shareStep(entries);
+    if (entries.length > 0) QZ_ChangeManager.CHANGED(true);
+  };
+  withPageOpen(page, () => gather(work, finish, [keepGroupEnds]));
 }
 
 /** Change records say which replay they come from. */

@@ -89,6 +89,38 @@ test('a thread that is cut stays the same one, and comes with one paste: the fir
   expect(shown().slice(3)).toEqual(['QZ_ReactionComp', 'QZ_ReactionComp']);
 });
 
+test('a thread stands once, also when its cut is undone after it was pasted elsewhere, and keeps what was said there', async () => {
+  const { editor, page, put } = await open();
+  const [note, comment] = [await put('QZ_Note2', 100, 100, 200, 200), await put('QZ_CommentComp', 250, 70, 40, 40)];
+  const next = Object.assign(QZ_PagePool.addNewPage(), { loaded: true });
+  editor.selectItems([note]);
+  editor.editManager.cutComponent();
+  await editor.viewPage(next);
+  await editor.editManager.pasteComponent();
+  const words = (on: typeof page) => Reflect.get(on.getComponentByCID(comment.cid) ?? {}, 'commentJson');
+  const said = (text: string) => ({ cid: comment.cid, comments: [{ id: text, message: text }] });
+  Reflect.set(next.getComponentByCID(comment.cid) as object, 'commentJson', said('there'));
+  const replayOn = async (on: typeof page, replay: 'execUndo' | 'execRedo') => {
+    await editor.viewPage(on);
+    QZ_ChangeManager[replay]();
+    return [page, next].map((each) => [each.childComponents.size(), words(each)]);
+  };
+  expect(await replayOn(page, 'execUndo')).toEqual([
+    [2, said('there')],
+    [1, undefined],
+  ]);
+  Reflect.set(page.getComponentByCID(comment.cid) as object, 'commentJson', said('here'));
+  expect(await replayOn(page, 'execRedo')).toEqual([
+    [0, undefined],
+    [2, said('here')],
+  ]);
+  await replayOn(page, 'execUndo');
+  expect(await replayOn(next, 'execUndo')).toEqual([
+    [2, said('here')],
+    [0, undefined],
+  ]);
+});
+
 test('a thread that was cut comes to no second page, also when the window has to ask who has it; without an answer it is not lost', async () => {
   const { editor, page, put } = await open();
   const [note, comment] = [await put('QZ_Note2', 100, 100, 200, 200), await put('QZ_CommentComp', 250, 70, 40, 40)];

@@ -33,8 +33,8 @@ const understood = new Set<string>([
   'diffy',
 ]);
 const understoodOfLines = new Set(['startx', 'starty', 'endx', 'endy']);
-/** Stored as attributes, not among the properties. */
-const placing = new Set(['ecoordinates', 'esize', 'eangle', 'transformLock', ...belonging.keys()]);
+/** What says where a component is: stored as attributes, not among the properties. */
+export const placing: ReadonlySet<string> = new Set(['ecoordinates', 'esize', 'eangle', 'transformLock', ...belonging.keys()]);
 
 /** Reads a component from its element, and returns what the model does not understand. */
 export function readComponent(element: Element, component: QZ_Component): Unread | null {
