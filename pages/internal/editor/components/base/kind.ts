@@ -25,6 +25,7 @@ export {
   inlineStyle,
   leavesOutWords,
   namedFill,
+  placeInRow,
   shadow,
   sideBorder,
   spacing,

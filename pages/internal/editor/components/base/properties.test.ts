@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { QZ_Rectangle2 } from '../shapes/QZ_Rectangle2.ts';
 import { kindNames, loadKind } from './kinds.ts';
+import { placeInRow } from './properties.ts';
 
 beforeEach(() => {
   Object.assign(globalThis, { qz_main: {} });
@@ -83,4 +84,13 @@ function looksOf(rectangle: QZ_Rectangle2): Record<string, string> {
 test('pages of older versions find the kinds that nothing offers any more', () => {
   const lines = ['QZ_Arrow', 'QZ_Arrow2a', 'QZ_Arrow3', 'QZ_Arrow3a', 'QZ_LineDisc'];
   expect(kindNames).toEqual(expect.arrayContaining([...lines, 'QZ_Note', 'QZ_ProgressBar', 'QZ_Icon_html']));
+});
+
+test.each([
+  ['مرحبا', false, 'end'],
+  ['<b>1. שלום</b>', false, 'end'],
+  ['مرحبا', true, 'start'],
+  ['Hello, مرحبا', false, 'start'],
+])('a line of %s, at the left by choice: %s, stands at the %s of its row', (text, keepsLeft, place) => {
+  expect(placeInRow({ text, keepsLeft, textAlign: 'left' })).toBe(place);
 });

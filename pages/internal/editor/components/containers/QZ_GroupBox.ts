@@ -1,5 +1,5 @@
 import { sharedStyles } from '../base/box.ts';
-import { html, inkOnPaper, inlineStyle, wholeBox, withProperties } from '../base/kind.ts';
+import { html, inkOnPaper, inlineStyle, placeInRow, wholeBox, withProperties } from '../base/kind.ts';
 import { within } from '../forms/field.ts';
 import { Titled } from './Titled.ts';
 
@@ -12,8 +12,7 @@ export class QZ_GroupBox extends withProperties(Titled, { text: 'Group', textPad
   }
 
   override draw() {
-    const { textAlign } = this;
-    const marginInline = textAlign === 'center' ? 'auto' : textAlign === 'right' ? 'auto 0' : '0';
+    const marginInline = { center: 'auto', end: 'auto 0' }[placeInRow(this)] ?? '0';
     const padding = `0 ${this.text || this.icon ? within(this.textPadding, 0) : 0}px`;
     return html`<fieldset class="container-group" role="none" style=${inlineStyle(wholeBox, ...sharedStyles(this), { padding: '0 min(10px, 10%)' })}>
       <legend style=${inlineStyle({ marginInline })}>${this.heading({ padding })}</legend>

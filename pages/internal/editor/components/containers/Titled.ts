@@ -11,6 +11,7 @@ import {
   inlineStyle,
   label,
   PropertiesPanel,
+  placeInRow,
   QZ_Component,
   shadow,
   textIcon,
@@ -20,8 +21,6 @@ import {
   withProperties,
 } from '../base/kind.ts';
 import { fieldBorder, sized } from '../forms/field.ts';
-
-const justified = { left: 'start', center: 'center', right: 'end', justify: 'start' };
 
 /** A box for other components to lie on, with a title at its top. */
 export abstract class Titled extends withProperties(
@@ -33,7 +32,7 @@ export abstract class Titled extends withProperties(
 ) {
   /** The title with its icon. */
   protected heading(own: StyleInfo = {}): TemplateResult {
-    const place = inlineStyle(textPadding.css(this), { justifyContent: justified[this.textAlign] }, own);
+    const place = inlineStyle(textPadding.css(this), { justifyContent: placeInRow(this) }, own);
     return html`<div class="container-title" style=${place}>${withIcon(this, label(this, { flex: 'initial' }))}</div>`;
   }
 

@@ -8,6 +8,7 @@ import {
   frame,
   label,
   PropertiesPanel,
+  placeInRow,
   QZ_Component,
   row,
   textIcon,
@@ -20,7 +21,6 @@ import { fitContent } from '../forms/choices/fit-content.ts';
 const labelTypes = { heading1: 'Heading 1', heading2: 'Heading 2', heading3: 'Heading 3', normal: 'Normal', small: 'Small' };
 type LabelType = keyof typeof labelTypes;
 const sizes: Readonly<Record<LabelType, number>> = { heading1: 32, heading2: 24, heading3: 18, normal: 14, small: 12 };
-const places = { left: 'start', center: 'center', right: 'end', justify: 'start' };
 
 /** A label of one line, with an icon beside it if one is chosen. */
 export class QZ_Label extends withProperties(
@@ -33,7 +33,7 @@ export class QZ_Label extends withProperties(
   override readonly hasThemes = true;
 
   override draw() {
-    const place = { justifyContent: places[this.textAlign], alignItems: this.verticalCenter ? 'center' : 'baseline' };
+    const place = { justifyContent: placeInRow(this), alignItems: this.verticalCenter ? 'center' : 'baseline' };
     return frame(this, withIcon(this, label(this, { flex: 'initial' })), place);
   }
 

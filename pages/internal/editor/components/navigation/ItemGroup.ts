@@ -8,15 +8,15 @@ import {
   itemIcons,
   items,
   PropertiesPanel,
+  placeInRow,
   QZ_Component,
   selectedItem,
   tones,
   withProperties,
 } from '../base/kind.ts';
+import type { Text } from '../base/properties.ts';
 import { fitContent } from '../forms/choices/fit-content.ts';
 import { within } from '../forms/field.ts';
-
-const justified = { left: 'start', center: 'center', right: 'end', justify: 'space-between' };
 
 /** Items of which one is selected. It grows when what is written needs more room. */
 export abstract class ItemGroup extends withProperties(QZ_Component, items(''), selectedItem()) {
@@ -39,8 +39,8 @@ export const itemFrameStyle: StyleInfo = { background: 'none', border: 'none', b
 export const pixels = (length: number): string => `${within(length, 0)}px`;
 
 /** Puts the pieces of a row where the alignment of the text says. */
-export const aligned = ({ textAlign }: { readonly textAlign: keyof typeof justified }): StyleInfo => ({
-  justifyContent: justified[textAlign],
+export const aligned = (items: Partial<Text> & Pick<Text, 'textAlign'>): StyleInfo => ({
+  justifyContent: placeInRow(items, 'space-between'),
 });
 
 /** The content of a bar's or list's `frame`; `layout` is a class of the style sheet. */

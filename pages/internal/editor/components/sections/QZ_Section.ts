@@ -1,13 +1,11 @@
 import type { Box } from '#common/utils/geometry.ts';
-import { customLook, fill, font, html, inlineStyle, shadow, sideBorder, withProperties } from '../base/kind.ts';
+import { customLook, fill, font, html, inlineStyle, placeInRow, shadow, sideBorder, withProperties } from '../base/kind.ts';
 import { svgAddress } from '../base/svg-file.ts';
 import { Vector } from '../pictures/Vector.ts';
 import { Themed } from './Themed.ts';
 import { blendColor, getSimpleLuminance } from './themes.ts';
 
 export { QZ_SectionQuickSettings, QZ_SectionSettings } from './section-settings.ts';
-
-const justified = { left: 'start', center: 'center', right: 'end', justify: 'start' };
 
 /** A titled frame in the colours of a theme. */
 export class QZ_Section extends withProperties(Themed, { titleIcon: '', esize: { width: 640, height: 420 } }) {
@@ -40,7 +38,7 @@ export class QZ_Section extends withProperties(Themed, { titleIcon: '', esize: {
     const isDarkOnPage = layout === 'minimal' && getSimpleLuminance(shown.fontColor) < 0.5;
     return html`<div class="section is-${layout}" style="--heading: ${this.headingHeight}px">
       <div class="section-body" style=${body}>${band ? html`<div class="section-band" style=${inlineStyle({ background: band })}></div>` : ''}</div>
-      <div class="section-heading" style=${inlineStyle({ justifyContent: justified[this.textAlign] })}>
+      <div class="section-heading" style=${inlineStyle({ justifyContent: placeInRow(this) })}>
         ${this.renderFrameLabel(this, this.iconSource(shown.fontColor), chip, isDarkOnPage ? 'is-dark-on-page' : '')}
       </div>
     </div>`;

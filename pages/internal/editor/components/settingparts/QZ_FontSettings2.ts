@@ -1,10 +1,8 @@
 import { html, type TemplateResult } from 'lit';
 import { type FontWeight, fetchWeights, fontFamilyOf, weightsOf } from '#common/fonts/local-fonts.ts';
 import { type IconName, icon } from '#common/icons.ts';
-import { runsFromRight } from '#common/utils/from-right.ts';
-import { plainWords } from '#common/utils/plain-words.ts';
 import { type ChoiceOptions, choice, colorBox, dropDown, numberBox, type Property, toggleButton } from '#common/widgets/controls.ts';
-import type { Font, Spacing, Text } from '../base/properties.ts';
+import { beginsRight, type Font, type Spacing, type Text } from '../base/properties.ts';
 import { SettingsPart } from '../base/SettingsPart.ts';
 
 /** The font of all text of a component. */
@@ -71,7 +69,6 @@ export class QZ_FontSettings2 extends SettingsPart<Font & Partial<Pick<Text, 'te
   /** A text that runs from the right stands there until somebody chooses. */
   private get alignment(): Property<keyof typeof aligns> {
     const property = this.property('textAlign');
-    const beginsRight = ({ keepsLeft, text = '' }: Partial<Text>) => !keepsLeft && runsFromRight(plainWords(text));
     return property.value === 'left' && this.components.some(beginsRight) ? { ...property, value: 'right' } : property;
   }
 

@@ -192,7 +192,8 @@ export class ItemDialog<Item extends PlannedItem> extends LiveDialog {
   }
 
   private title({ id, title }: Item): unknown {
-    if (this.source.powerUp.isReadonly) return html`<h3 class="item-title">${title || (this.source.prompts?.untitled ?? 'Untitled')}</h3>`;
+    if (this.source.powerUp.isReadonly)
+      return html`<h3 class="item-title" dir="auto">${title || (this.source.prompts?.untitled ?? 'Untitled')}</h3>`;
     const property = {
       value: title ?? '',
       write: (title: string) => this.source.update(id, { title: title.trim() }),
@@ -203,7 +204,7 @@ export class ItemDialog<Item extends PlannedItem> extends LiveDialog {
       edit(event);
       if (this.source.isUnnamed) (event.currentTarget as HTMLInputElement).select();
     };
-    return html`<input class="item-title" aria-label="Title" ?autofocus=${this.startsInTitle} placeholder=${this.source.prompts?.title ?? 'Heading'} .value=${settled(property, plain)} @focus=${start} />`;
+    return html`<input class="item-title" dir="auto" aria-label="Title" ?autofocus=${this.startsInTitle} placeholder=${this.source.prompts?.title ?? 'Heading'} .value=${settled(property, plain)} @focus=${start} />`;
   }
 
   private dates(item: Item): ItemDate[] {

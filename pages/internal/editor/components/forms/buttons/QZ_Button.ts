@@ -4,6 +4,7 @@ import {
   fill,
   frame,
   label,
+  placeInRow,
   QZ_Component,
   shadow,
   textIcon,
@@ -14,8 +15,6 @@ import {
 } from '../../base/kind.ts';
 import { fitContent } from '../choices/fit-content.ts';
 import { sized } from '../field.ts';
-
-const places = { left: 'start', center: 'center', right: 'end', justify: 'center' };
 
 /** A button of older pages. */
 export class QZ_Button extends withProperties(
@@ -35,7 +34,7 @@ export class QZ_Button extends withProperties(
   }
 
   override draw() {
-    return frame(this, withIcon(this, label(this, { flex: 'initial' })), { justifyContent: places[this.textAlign] });
+    return frame(this, withIcon(this, label(this, { flex: 'initial' })), { justifyContent: placeInRow(this, 'center') });
   }
 
   /** Widens the button by the same amount on both sides, as its words need it. */
