@@ -139,7 +139,15 @@ test('a file of a few letters that repeats a cell without end brings no more cel
   const read = (name: string) =>
     new DOMParser().parseFromString(name === 'content.xml' ? content : '<none/>', 'application/xml').documentElement;
   const { values, formulas } = readOpenDocument(read)[0]?.cells() ?? {};
-  expect([Object.keys(values ?? {}).length, formulas?.size]).toEqual([mostCells, mostLines.rows]);
+  expect([Object.keys(values ?? {}).length, formulas?.size]).toEqual([mostCells, mostLines.rows + 1]);
+});
+
+test('a long sheet with several columns of formulas keeps them all', () => {
+  const cell = '<t:table-cell o:value-type="float" o:value="2" t:formula="of:=1+1"/>';
+  const content = `<content xmlns:o="urn:o" xmlns:t="urn:t"><t:table t:name="Twos">${`<t:table-row>${cell.repeat(6)}</t:table-row>`.repeat(10_000)}</t:table></content>`;
+  const read = (name: string) =>
+    new DOMParser().parseFromString(name === 'content.xml' ? content : '<none/>', 'application/xml').documentElement;
+  expect(readOpenDocument(read)[0]?.cells().formulas.size).toBe(60_000);
 });
 
 test.each([

@@ -40,7 +40,7 @@ function readCells(table: Element, styles: DocumentStyles, surroundings: Surroun
       columnStyles.push(attributeOf(column, 'default-cell-style-name'));
     }
   }
-  let [row, left] = [0, mostCells];
+  let [row, left, copies] = [0, mostCells, mostLines.rows];
   for (const line of all(table, 'table-row')) {
     const cells = [...line.children]
       .filter(({ localName }) => /^(?:covered-)?table-cell$/.test(localName))
@@ -54,6 +54,7 @@ function readCells(table: Element, styles: DocumentStyles, surroundings: Surroun
       let col = 0;
       for (const { count, readIn } of cells) {
         // A file of a few letters may repeat a cell thirty million times, and each formula among them is tried.
+        const begin = col;
         for (const last = Math.min(mostLines.cols, col + count); col < last && left > 0; col++) {
           const cell = readIn(columnStyles[col] ?? '');
           if (!cell) continue;
@@ -61,7 +62,8 @@ function readCells(table: Element, styles: DocumentStyles, surroundings: Surroun
           const id = getCellId(row, col);
           values[id] = cell.value;
           looks[id] = cell.look;
-          if (cell.hasFormula && formulas.size < mostLines.rows) formulas.set(id, cell.formula);
+          const isCopy = row > first || col > begin;
+          if (cell.hasFormula && (!isCopy || copies-- > 0)) formulas.set(id, cell.formula);
         }
       }
     }
