@@ -109,6 +109,8 @@ export const changedBallot = ({ cid, eid }: PropertyChange, ballots: ReadonlyMap
 /** What the windows make of the property. */
 export function textAfter({ properties, rules }: Ballot, change: PropertyChange): string {
   const act = change.type === 'propSingle' && change.act;
+  // A patch comes without the whole text where nobody votes in it.
+  if (!act && change.propValue === undefined) return properties.get(change.propName) ?? '';
   if (!act) return typeof change.propValue === 'object' ? '' : String(change.propValue);
   if (act.type === 'list' && change.propName === rules.list) return act.text;
   const before = properties.get(change.propName) ?? '';

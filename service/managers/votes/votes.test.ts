@@ -90,7 +90,9 @@ test.each<[string, string, Step[]]>([
   ['a table counts the votes of each field, and nobody votes for others', table, [
     [reviewer, cellVote(reviewer, 'r1')], [reviewer, cellVote(reviewer, 'r2'), 'You have used all 1 of your votes in this column'],
     [reviewer, cellVote(editor, 'r2'), forged], [reviewer, write('tableData', '{}'), notAllowed], [editor, cellVote(editor, 'r2')],
-    [reviewer, cellVote(reviewer, 'r1', true)], [reviewer, cellVote(reviewer, 'r2')], [editor, write('tableData', '{}')],
+    [reviewer, cellVote(reviewer, 'r1', true)], [reviewer, cellVote(reviewer, 'r2')],
+    [editor, write('tableData', undefined, { patch: '{"keys":[]}', patchSuffices: true })],
+    [reviewer, cellVote(reviewer, 'r1'), 'You have used all 1 of your votes in this column'], [editor, write('tableData', '{}')],
   ]],
   ['every editor removes an idea with its votes, and takes that back', ideas, [
     [editor, recount({ moved: [['a', 'b']] }), forged], [editor, recount({ moved: [['a', null]] })],

@@ -92,6 +92,8 @@ export interface PartlyRead {
   patched(text: string, patch: Patch): string | undefined;
   /** What an undo of the same moment leads back to. Others may come to other letters, so it tells nothing of what suffices for them. */
   recalled(text: string, patch: Patch): string | undefined;
+  /** Whether the service looks into this text, too, which knows no patches. */
+  needsWhole?(text: string): boolean;
 }
 
 const plainForm: MergedForm = { read: readMergedJSON, store: (value) => value };
@@ -121,7 +123,8 @@ export function withPatch(change: PropertyChange, before: unknown, owner: Owner)
     ? wordsPatch(before, change.propValue, mergerOf(owner, change.propName))
     : patchText(before, change.propValue, setsOf(owner), formOf(owner, change.propName), 'action' in change && Boolean(change.action));
   const part = 'partlyRead' in owner ? owner.partlyRead : undefined;
-  const patchSuffices = patch !== undefined && part?.patched(String(before), JSON.parse(patch)) === change.propValue;
+  const isWhole = patch === undefined || part?.needsWhole?.(String(before)) === true;
+  const patchSuffices = !isWhole && part?.patched(String(before), JSON.parse(patch)) === change.propValue;
   const record = patch === undefined ? change : { ...change, patch, ...(patchSuffices && { patchSuffices }) };
   bases.set(record, before);
   return record;

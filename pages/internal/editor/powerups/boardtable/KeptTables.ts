@@ -120,6 +120,11 @@ export class KeptTables implements PartlyRead {
     });
   }
 
+  /** The service counts the votes in each field. */
+  needsWhole(text: string): boolean {
+    return this.tableOf(text)?.cols.some(({ type }) => type === 'votes') === true;
+  }
+
   private tableOf(text: string): BoardTable | undefined {
     const known = this.find(text);
     const table = known ?? this.shown(text);

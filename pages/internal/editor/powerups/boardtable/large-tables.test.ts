@@ -25,6 +25,8 @@ test('what is done to rows is stored, told to others and taken back as if all of
   const { next, pick } = randomNumbers(4);
   const { table, sent } = await open(6);
   const [peer, thoroughPeer] = [new QZ_BoardTable_ID(), Object.create(new QZ_BoardTable_ID(), { partlyRead: { value: undefined } })];
+  // Votes are merged like all else, though the service asks for the whole text with them.
+  vi.spyOn(table.partlyRead, 'needsWhole').mockReturnValue(false);
   const types: readonly TableFieldType[] = ['multi', 'votes', 'stickies', 'media', 'date', 'person', 'text'];
   for (const type of types) table.change('addfield', { type, name: type });
   const cell = () => {
@@ -75,6 +77,7 @@ test('what is done to rows is stored, told to others and taken back as if all of
     QZ_ChangeManager.execRedo();
     expect(table.tableData).toBe(after);
   }
+  vi.restoreAllMocks();
 });
 
 test('a cell, a row and a width cost no more among thousands of rows: the others are neither written nor drawn for it', async () => {
@@ -89,6 +92,11 @@ test('a cell, a row and a width cost no more among thousands of rows: the others
   const written = writes.mock.results.reduce((sum, { value }) => sum + String(value).length, 0);
   vi.restoreAllMocks();
   expect([written < 20_000, sent.every(({ patchSuffices }) => patchSuffices)]).toEqual([true, true]);
+  // The service counts the votes by the whole text.
+  table.change('addfield', { type: 'votes', name: 'Votes' });
+  sent.length = 0;
+  table.change('settext', { rowId, fieldId, text: 'third' });
+  expect(sent.map(({ patchSuffices, propValue }) => [patchSuffices, propValue === table.tableData])).toEqual([[undefined, true]]);
   table.change('updatefield', { fieldId, field: { w: 300 } });
   expect(table.ground.querySelectorAll('tr[data-row]').length).toBeLessThan(200);
 });
