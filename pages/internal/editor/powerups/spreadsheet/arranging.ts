@@ -98,7 +98,8 @@ function differenceOf(before: Worksheet, after: Worksheet, seen: readonly string
     if (was !== undefined) old[key] = was;
     if (is !== undefined) now[key] = is;
   };
-  for (const id of Object.keys(before.formulas)) {
+  const areMoved = names.rows !== others.rows || names.cols !== others.cols;
+  for (const id of areMoved ? Object.keys(before.formulas) : []) {
     const { [id]: formula = '' } = before.formulas;
     const place = parseCellId(id);
     const [row = '', col = ''] = place ? [names.rows[place.row], names.cols[place.col]] : [];

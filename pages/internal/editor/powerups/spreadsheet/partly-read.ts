@@ -44,7 +44,8 @@ export const readPartly = (sheetOf: (text: string) => Worksheet | undefined): Pa
       const arrange = (draft: Worksheet) => rearrange(draft, (named) => applyPatch(named, patch) as NamedSheet, changed);
       return sheet && arrangedBy(arrange, sheet, text, changed);
     };
-    return written(text, parts, changed, sheetOf) ?? arrangedTo(text, patch) ?? arranged();
+    const known = changed.length > mostCells ? arrangedTo(text, patch) : undefined;
+    return known ?? written(text, parts, changed, sheetOf) ?? arrangedTo(text, patch) ?? arranged();
   },
 });
 
@@ -120,15 +121,23 @@ function filled(cells: Cells, { rows, cols, lines }: Extent, sheet: Worksheet, t
 /** The text after a change that writes in very many cells, or gives lines other sizes. Whoever shows a sheet changes it in place, so two share nothing. */
 export function rewrittenBy(change: (sheet: Worksheet) => unknown, sheet: Worksheet, text: string, seen: readonly string[] = []): string {
   const records = [...ofCells, 'formulas', 'rowHeights', 'columnWidths'] as const;
-  const copied = (draft: Worksheet) => Object.assign(draft, Object.fromEntries(records.map((name) => [name, { ...sheet[name] }])));
+  const copied = (draft: Worksheet) => Object.assign(draft, Object.fromEntries(records.map((name) => [name, copyOf(sheet[name])])));
   return arrangedBy((draft) => change(copied(draft)), sheet, text, seen);
+}
+
+/** Of a large record, this takes half as long as to spread it. */
+function copyOf(record: Readonly<Record<string, unknown>>): object {
+  const copy: Record<string, unknown> = {};
+  for (const name of Object.keys(record)) copy[name] = record[name];
+  return copy;
 }
 
 /** Writes in the cell of a key such as "data B7"; nothing empties it. */
 export function writeCell(sheet: Worksheet, key: string, value: unknown): void {
   const [kind, id] = key.split(' ') as [(typeof ofCells)[number], string];
-  if (value === undefined) delete sheet[kind][id];
-  else Object.assign(sheet[kind], { [id]: value });
+  const cells: Record<string, unknown> = sheet[kind];
+  if (value === undefined) delete cells[id];
+  else cells[id] = value;
   if (kind === 'data' && isFormula(value)) sheet.formulas[id] = value;
   else if (kind === 'data') delete sheet.formulas[id];
 }
