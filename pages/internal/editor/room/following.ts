@@ -1,4 +1,5 @@
 import { writtenIn } from '#common/kept/typing.ts';
+import { giveWay } from '#common/utils/next-frame.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { quotedWords } from '#common/utils/text.ts';
 import { keepLostWords } from '#common/widgets/lost-words.ts';
@@ -13,6 +14,8 @@ import { isProperty, subjectsOf } from './writes.ts';
 
 /** How long an edit may be missing before the window asks for it, in milliseconds. */
 const patience = 1000;
+/** After an edit that took longer to show, the user has a turn before the next one, in milliseconds. */
+const long = 20;
 
 /** The edits of all windows are shown in the order that the service gave them, each once. */
 export const editFollowingOperations = {
@@ -68,6 +71,7 @@ export const editFollowingOperations = {
 
   async show(edit: NumberedEdit): Promise<void> {
     const { seq, document } = edit;
+    const start = performance.now();
     this.shown = seq;
     const isOwn = this.own.has(edit);
     const confirmed = isOwn ? this.own.confirm(edit) : undefined;
@@ -76,6 +80,8 @@ export const editFollowingOperations = {
     else await this.showOnPage(edit, confirmed);
     this.drawn = Math.max(this.drawn, seq);
     if (isOwn) this.sendOwn();
+    // After an outage very many come at once, while the user goes on writing.
+    if (performance.now() - start > long) await giveWay();
   },
 
   /** `confirmed` are the edits of this window that the service has numbered with this one. */
