@@ -231,8 +231,10 @@ function patchedText(text: unknown, patch: string | undefined, whole: string, { 
     // If others have only begun, and written nothing yet, this beginning takes the place of theirs.
     if (text === '' || (isFirst && first?.(String(text)) === text)) return whole;
     const partly = part?.recalled(String(text), change) ?? part?.patched(String(text), change);
-    // What differs by its letters alone is the same.
-    if (partly && (partly === whole || part?.difference(partly, whole))) return partly;
+    if (partly !== undefined && partly === whole) return partly;
+    // Of what differs by its letters alone, all windows keep the whole text.
+    const difference = partly && part?.difference(partly, whole);
+    if (partly && difference) return patchBetween(...difference) ? partly : whole;
     const value = read(text);
     if (value === undefined) return whole;
     if ('gone' in change) {

@@ -26,6 +26,9 @@ const merged = new WeakMap<TableRow, { readonly types: string; readonly row: Mer
 const origins = new WeakMap<MergedRow, TableRow>();
 const mergedTables = new WeakMap<BoardTable, MergedTable>();
 
+/** Who comes back from an outage has all their edits done again after each one of the others. */
+const [mostTexts, mostLetters] = [40, 2 ** 25];
+
 /** What a row is stored as. */
 export function textOfRow(row: TableRow): string {
   const text = texts.get(row);
@@ -127,13 +130,30 @@ export class KeptTables implements PartlyRead {
 
   private tableOf(text: string): BoardTable | undefined {
     const known = this.find(text);
-    const table = known ?? this.shown(text);
+    const table = known ?? this.shown(text) ?? this.readAnew(text);
     if (table && !known) this.take(text, table);
+    const kept = known && this.recent.find((each) => each.text === text);
+    // What is asked for again and again stays.
+    if (kept) this.keep(kept);
     return table;
   }
 
+  /** One from before an outage, on which all that was done since is done again. It shares the rows that are still the same. */
+  private readAnew(text: string): BoardTable | undefined {
+    const last = this.recent.find(({ table }) => table)?.table;
+    if (!last || !text.startsWith('{')) return undefined;
+    const table = readBoardTable(tableForm.read(text));
+    const known = new Map(last.rows.map((row) => [row.id, row]));
+    const rows = table.rows.map((row) => {
+      const same = known.get(row.id);
+      return same && textOfRow(same) === JSON.stringify(row) ? same : row;
+    });
+    return { ...table, rows };
+  }
+
   private keep(kept: Kept): void {
-    this.recent = [kept, ...this.recent.filter(({ text }) => text !== kept.text)].slice(0, 6);
+    const all = [kept, ...this.recent.filter(({ text }) => text !== kept.text)];
+    this.recent = all.slice(0, Math.min(mostTexts, Math.max(6, Math.floor(mostLetters / (kept.text.length + 1)))));
   }
 }
 

@@ -7,6 +7,8 @@ import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
 
 /** So many rows are drawn wherever they are. */
 const few = 300;
+/** So many new rows are drawn at once in a step of the user: what lies below the table makes room in the same one. */
+const mostInStep = 1000;
 /** How many rows are drawn in a frame only to learn how high they are: somebody may be typing meanwhile. */
 const atATime = 50;
 /** How far beyond the canvas rows are drawn, in screen pixels; before a gap comes as near as half of that, it is filled. */
@@ -53,10 +55,10 @@ export class RowsInSight {
     const [top, bottom] = this.sight;
     let y = 0;
     // A step that changes the heights of very many doesn't wait for them: the table takes its size as they become known.
-    const isSoonKnown = isStepUnderWay() && known.filter((height) => height === undefined).length <= few;
+    const isSoonKnown = isStepUnderWay() && known.filter((height) => height === undefined).length <= mostInStep;
     // One that scrolls has a size of its own, whatever its rows need.
     const isFree = style.scroll === true || presence.isFocused;
-    let left = isFree ? 0 : isSoonKnown ? few : atATime;
+    let left = isFree ? 0 : isSoonKnown ? mostInStep : atATime;
     const lines: (TableRow | Gap)[] = [];
     for (const [index, row] of rows.entries()) {
       const height = known[index];
@@ -85,10 +87,9 @@ export class RowsInSight {
     let count = 0;
     for (const line of table.ground.querySelectorAll<HTMLElement>('tbody > tr[data-row]')) {
       const text = awaited.get(line.dataset.row ?? '');
-      const height = text === undefined ? Number.NaN : Number.parseFloat(getComputedStyle(line).height);
+      const height = text === undefined ? Number.NaN : heightOf(line);
       if (text === undefined || Number.isNaN(height)) continue;
-      // The browser counts in such parts of a pixel, and rounds them for us.
-      heights.set(text, Math.round(height * 64) / 64);
+      heights.set(text, height);
       count++;
     }
     awaited.clear();
@@ -111,9 +112,26 @@ export class RowsInSight {
       table.redrawNow();
     };
     for (const moment of ['beforeprint', 'afterprint']) addEventListener(moment, print, { signal: table.editor.lifetime });
+    const measureAnew = () => {
+      if (!table.isOnCanvas || !this.isOutdated) return;
+      this.layouts.clear();
+      table.redraw();
+    };
+    document.fonts.addEventListener('loadingdone', measureAnew, { signal: table.editor.lifetime });
     const margin = `${reach / 2}px`;
     const options = { root: table.editor.canvas.holder, rootMargin: margin, scrollMargin: margin };
     return new IntersectionObserver((entries) => entries.some(({ isIntersecting }) => isIntersecting) && table.redraw(), options);
+  }
+
+  /** A font that was only asked for after the first rows were measured has given them another height. */
+  private get isOutdated(): boolean {
+    const { ground, document: read, field } = this.table;
+    const heights = [...this.layouts.values()].at(-1);
+    const texts = new Map(read?.rows.map((row) => [row.id, textOfRow(row)]));
+    return Array.from(ground.querySelectorAll<HTMLElement>('tbody > tr[data-row]')).some((line) => {
+      const known = heights?.get(texts.get(line.dataset.row ?? '') ?? '');
+      return known !== undefined && line.dataset.row !== field?.cell.rowId && known !== heightOf(line);
+    });
   }
 
   private heightsIn(layout: string, most: number): Map<string, number> {
@@ -142,6 +160,9 @@ export class RowsInSight {
     return [Math.min(...corners) + scrolled, Math.max(...corners) + scrolled];
   }
 }
+
+/** The browser counts in such parts of a pixel, and rounds them for us. */
+const heightOf = (line: HTMLElement) => Math.round(Number.parseFloat(getComputedStyle(line).height) * 64) / 64;
 
 function middleOf(heights: readonly (number | undefined)[]): number {
   const known = heights.filter((height) => height !== undefined).sort((one, other) => one - other);

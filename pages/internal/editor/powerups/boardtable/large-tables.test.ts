@@ -4,7 +4,7 @@ import type { TableFieldType } from '#contract/powerups/boardtable/document.ts';
 import { type BoardTable, readBoardTable, tableForm, tableFromGrid } from '#contract/powerups/boardtable.ts';
 import type { Change } from '#contract/rooms/changes.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
-import { valueAfter, withPatch } from '#editor/model/sharing/merge.ts';
+import { valueAfter, valueAfterCrossing, withPatch } from '#editor/model/sharing/merge.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import { randomNumbers } from '#editor/testing/random-edits.ts';
 import { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
@@ -99,4 +99,41 @@ test('a cell, a row and a width cost no more among thousands of rows: the others
   expect(sent.map(({ patchSuffices, propValue }) => [patchSuffices, propValue === table.tableData])).toEqual([[undefined, true]]);
   table.change('updatefield', { fieldId, field: { w: 300 } });
   expect(table.ground.querySelectorAll('tr[data-row]').length).toBeLessThan(200);
+});
+
+test('after an outage, the edits of both come together at the price of their rows, and pasted rows are stored by all to the letter', async () => {
+  const { table, sent } = await open(3000);
+  const base = table.tableData;
+  const [rows, [field]] = [read(base).rows, read(base).cols];
+  const fieldId = field?.id ?? '';
+  const write = (row: number, text: string) => table.change('settext', { rowId: rows[row]?.id ?? '', fieldId, text });
+  for (let time = 0; time < 12; time++) write(time, `theirs ${time}`);
+  const theirs = sent.splice(0).map((change) => ({ ...change, propValue: undefined }) as unknown as Change<'propSingle'>);
+  table.tableData = base;
+  sent.length = 0;
+  for (let time = 0; time < 12; time++) write(100 + time, `own ${time}`);
+  const own = [...sent];
+  let value: unknown = table.tableData;
+  const reads = vi.spyOn(JSON, 'parse');
+  for (const change of theirs) value = valueAfterCrossing(table, change, own, value);
+  const wholeReads = reads.mock.calls.filter(([text]) => text.length > 100_000).length;
+  vi.restoreAllMocks();
+  const texts = read(String(value)).rows.map(({ cells }) => cells[fieldId]);
+  expect([texts[0], texts[11], texts[100], texts[111], wholeReads < 10]).toEqual(['theirs 0', 'theirs 11', 'own 0', 'own 11', true]);
+
+  const peer = new QZ_BoardTable_ID();
+  peer.tableData = table.tableData;
+  sent.length = 0;
+  await expect.poll(() => table.rows.isComplete).toBe(true);
+  const grid = Array.from({ length: 400 }, (_, row) => [
+    `Pasted ${row}`,
+    '',
+    'A long remark that goes on over several lines in its column',
+  ]);
+  table.change('paste', { rowId: rows[3]?.id ?? '', fieldId, grid });
+  expect(valueAfter(peer, sent[0] as Change<'propSingle'>, peer.tableData)).toBe(table.tableData);
+  // What lies below has made room by now, in the same step.
+  const { height } = table;
+  await expect.poll(() => table.rows.isComplete).toBe(true);
+  expect(table.height).toBeCloseTo(height, -1);
 });
