@@ -26,9 +26,11 @@ export interface PageOutline {
 
 /** Missing for a page with fewer components than `least`, and for one that is not as the editor writes it. */
 export function pageOutlineOf(text: string, least = many): PageOutline | undefined {
-  const starts = componentStarts(text);
+  const found = lookThrough(text);
+  const { starts } = found;
   if (starts.length < least) return undefined;
-  const boxes = starts.map((start) => boxAt(text, start));
+  found.boxes ??= starts.map((start) => boxAt(text, start));
+  const { boxes } = found;
   const textWith = (wanted: ReadonlySet<Box>) => {
     // Behind the top one stands the rest of the page.
     const isIn = (box: Box, index: number) => wanted.has(box) || index === boxes.length - 1;
@@ -42,27 +44,41 @@ export function pageOutlineOf(text: string, least = many): PageOutline | undefin
   };
 }
 
+/** What was found in a text. */
+interface Found {
+  readonly text: string;
+  readonly starts: readonly number[];
+  boxes?: readonly Box[];
+}
+
 /** The last text that was gone through, as long as there is room for it: whoever shows a large page asks several times. */
-let last = new WeakRef<{ readonly text: string; readonly starts: readonly number[] }>({ text: '', starts: [] });
+let last = new WeakRef<Found>({ text: '', starts: [] });
 
 /** The index at which each component of a stored page begins; none if they do not follow each other. */
-export function componentStarts(text: string): readonly number[] {
+export const componentStarts = (text: string): readonly number[] => lookThrough(text).starts;
+
+function lookThrough(text: string): Found {
   const known = last.deref();
-  if (known?.text === text) return known.starts;
-  const starts = findStarts(text);
-  last = new WeakRef({ text, starts });
-  return starts;
+  if (known?.text === text) return known;
+  const found = { text, starts: findStarts(text) };
+  last = new WeakRef<Found>(found);
+  return found;
 }
 
 function findStarts(text: string): number[] {
   const starts: number[] = [];
   if (!text.startsWith(`${start}type="Page"`)) return starts;
   for (let at = text.indexOf(start, start.length); at !== -1; at = text.indexOf(start, at + start.length)) {
-    // `startsWith` takes six times as long in a long text.
-    if (starts.length > 0 && text.slice(at - end.length, at) !== end) return [];
+    if (starts.length > 0 && !isEndBefore(text, at)) return [];
     starts.push(at);
   }
   return starts;
+}
+
+/** `startsWith` takes six times as long in a long text, and thousands of slices have the browser clear its memory meanwhile. */
+function isEndBefore(text: string, at: number): boolean {
+  for (let index = 1; index <= end.length; index++) if (text.charCodeAt(at - index) !== end.charCodeAt(end.length - index)) return false;
+  return true;
 }
 
 const place = /<component [^>]*? x="([^"]*)" y="([^"]*)" w="([^"]*)" h="([^"]*)"/y;

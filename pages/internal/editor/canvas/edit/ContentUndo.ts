@@ -2,7 +2,7 @@ import { tellProblem } from '#common/problems.ts';
 import { compress, decompressedText } from '#common/utils/compressed.ts';
 import { giveWay } from '#common/utils/next-frame.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
-import { componentStarts } from '#contract/page-outline.ts';
+import { pageOutlineOf } from '#contract/page-outline.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
@@ -96,7 +96,7 @@ async function exchange(
   await writeAhead(page);
   await writeAhead(source);
   // The text is gone through here, and not when the page has left its place.
-  componentStarts(formOf(source));
+  pageOutlineOf(formOf(source));
   await giveWay();
   if (editor.page !== page) return undefined;
   const before = formOf(page);
