@@ -29,10 +29,15 @@ export function formOf(page: QZ_Page): string {
  */
 export function keepForm(page: QZ_Page, text: string): void {
   if (page.childComponents.size() <= atOnce) return;
-  const components = text.slice(text.indexOf(start) + start.length, text.lastIndexOf('</children>'));
-  written.set(page, { changes: page.changes, text: writePage(page, [components]) });
+  const [head = '', tail = ''] = writePage(page, [between]).split(between);
+  // To copy a long text holds the window up, and so does each first look through the copy.
+  const isSame = text.startsWith(head) && text.endsWith(tail);
+  const components = () => text.slice(text.indexOf(start) + start.length, text.lastIndexOf('</children>'));
+  written.set(page, { changes: page.changes, text: isSame ? text : head + components() + tail });
 }
 const start = '<children>';
+/** No stored text has this sign. */
+const between = '\0';
 
 /**
  * Writes a large page in portions, between which the user is answered: `formOf` has it then. It waits for the end of a drag, which would
