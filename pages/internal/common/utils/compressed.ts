@@ -1,4 +1,4 @@
-import { takeTurns } from './next-frame.ts';
+import { giveWay, takeTurns } from './next-frame.ts';
 
 /** How many characters are compressed at once, which takes less than a frame. */
 const step = 2 ** 19;
@@ -47,5 +47,8 @@ async function unpack(data: string, format: CompressionFormat): Promise<string> 
   // A `Response` takes longer to put a long text together.
   const pieces: string[] = [];
   for await (const piece of packed.pipeThrough(new DecompressionStream(format)).pipeThrough(new TextDecoderStream())) pieces.push(piece);
-  return pieces.join('');
+  const text = pieces.join('');
+  // To put a long one together takes as long as to look through it, which comes next.
+  if (pieces.length > 1) await giveWay();
+  return text;
 }

@@ -48,6 +48,8 @@ export class RevisionPreview {
 
   async open(page: QZ_Page): Promise<void> {
     const { editor } = this.revisions;
+    // The page has just been read.
+    await giveWay();
     this.shown = drawn(page);
     // To show a dialog, the browser looks through all that lies behind it.
     await giveWay();

@@ -1,9 +1,11 @@
-import { takeTurns } from '#common/utils/next-frame.ts';
+import { giveWay, takeTurns } from '#common/utils/next-frame.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { renderGuarded } from '../../model/render-queue.ts';
 
-/** How many components are drawn at once: that takes less than a frame. */
+/** How many components lie on a sheet. */
 const atOnce = 300;
+/** How long they are drawn at a stretch, in milliseconds. While the browser clears its memory, each takes several times as long. */
+const stretch = 8;
 /** How many sheets go at once. */
 const sheetsAtOnce = 20;
 
@@ -24,9 +26,13 @@ async function addSheets(layer: HTMLElement, page: QZ_Page): Promise<void> {
   for (let at = 0; at < components.length && page.loaded; at += atOnce) {
     if (at > 0) await takeTurns();
     const sheet = Object.assign(document.createElement('div'), { className: 'revision-sheet' });
+    let end = performance.now() + stretch;
     for (const component of components.slice(at, at + atOnce)) {
       renderGuarded(component);
       sheet.append(component.element);
+      if (performance.now() < end) continue;
+      await giveWay();
+      end = performance.now() + stretch;
     }
     layer.append(sheet);
     // Laid out here, it leaves the frame no more than to paint it.

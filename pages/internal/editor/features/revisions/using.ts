@@ -1,6 +1,7 @@
 import { problemText, tellProblem } from '#common/problems.ts';
 import type { QZ_Revision } from '#common/records/QZ_Revision.ts';
 import { counted } from '#common/utils/amounts.ts';
+import { giveWay } from '#common/utils/next-frame.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { alert } from '#common/widgets/questions.ts';
@@ -64,6 +65,8 @@ export const usingOperations = {
       const text = await this.editor.store?.revisions?.read(revision);
       if (text === undefined) throw new Error('Selected revision does not exist. It may have been deleted.');
       if (!text || !isReadable(text)) throw new Error('This revision is damaged and cannot be read.');
+      // That alone has taken as long as to read some of it.
+      await giveWay();
       const page = Object.assign(new QZ_Page(), { eid: revision.id });
       await loadPage(page, text);
       return page;

@@ -33,8 +33,10 @@ export function provideKinds(source: KindSource): void {
 export async function loadPage(page: QZ_Page, text: string): Promise<void> {
   const made = new Map<Element, QZ_Component>();
   const roots: Element[] = [];
-  for (const portion of inPortions(text)) {
-    if (roots.length > 0) await takeTurns();
+  const portions = inPortions(text);
+  for (const portion of portions) {
+    // To find them takes as long as to read some.
+    if (portions.length > 1) await takeTurns();
     // The first values of each kind tell what need not be parsed.
     await load(Array.from(portion.matchAll(/<component type="([^"]+)"/g), ([, name = '']) => name));
     const root = parseMarkup(withoutFirstValues(portion, (name) => kinds?.loaded.get(name)?.Component.prototype.defaults));
