@@ -2,7 +2,7 @@ import { tellProblem } from '#common/problems.ts';
 import { compress, decompressedText } from '#common/utils/compressed.ts';
 import { giveWay } from '#common/utils/next-frame.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
-import { pageOutlineOf } from '#contract/page-outline.ts';
+import { componentStarts, pageOutlineOf } from '#contract/page-outline.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
@@ -95,9 +95,11 @@ async function exchange(
   editor.redraw();
   await writeAhead(page);
   await writeAhead(source);
-  // The text is gone through here, and not when the page has left its place.
-  pageOutlineOf(formOf(source));
-  await giveWay();
+  // The text is gone through here, and not when the page has left its place: first for the components, then for their boxes.
+  for (const look of [componentStarts, pageOutlineOf]) {
+    look(formOf(source));
+    await giveWay();
+  }
   if (editor.page !== page) return undefined;
   const before = formOf(page);
   const brought = new Set(source.childComponents.data.map(({ cid }) => cid));
