@@ -2,14 +2,15 @@ import { isDark, lightenAllInk, lightenInk } from '#editor/canvas/view/ink.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import type { BoardController } from './BoardController.ts';
 
-/** How often the board is looked over while things move, in milliseconds. */
-const pause = 120;
+/** While things move, looking over the board takes a twentieth of the time; it follows after so many milliseconds at the latest. */
+const [share, longestPause] = [1 / 20, 120];
 
 /** Lightens dark ink that lies directly on a dark board. Only the screen changes: nothing is stored or sent. */
 export class InkOnDark {
   private isOn = false;
   private timer = 0;
-  private isDue = false;
+  /** When the board may be looked over again. */
+  private next = 0;
   private readonly changes = new MutationObserver(() => this.markSoon());
 
   constructor(private readonly editor: BoardController) {}
@@ -51,15 +52,17 @@ export class InkOnDark {
     }
   }
 
-  /** The first change is followed before it is painted. */
+  /** The first change is followed before it is painted, and on most boards each other one, as what comes into view with a zoom. */
   private markSoon(): void {
-    this.isDue = this.timer !== 0;
-    if (this.isDue) return;
+    clearTimeout(this.timer);
+    const start = performance.now();
+    if (start < this.next) {
+      this.timer = window.setTimeout(() => this.markSoon(), this.next - start);
+      return;
+    }
     this.markAll();
-    this.timer = window.setTimeout(() => {
-      this.timer = 0;
-      if (this.isDue) this.markSoon();
-    }, pause);
+    const end = performance.now();
+    this.next = end + Math.min(longestPause, (end - start) / share);
   }
 
   private markAll(): void {
