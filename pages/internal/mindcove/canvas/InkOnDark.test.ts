@@ -76,6 +76,18 @@ test.each([
   await expect.poll(() => [ground, text].map(isLightened)).toEqual([follows, follows]);
 });
 
+test('on a dark board, what comes with each frame is hardly ever seen dark before it is light', async () => {
+  showTheme('dark');
+  const { editor } = await openTestBoard();
+  const seen: unknown[] = [];
+  for (let frame = 0; frame < 12; frame++) {
+    const text = await editor.createComponent('QZ_Text', 5000, 5000 + frame * 50);
+    for (let frames = 0; frames < 2; frames++) await new Promise(requestAnimationFrame);
+    seen.push(isLightened(text));
+  }
+  expect(seen.filter(Boolean).length).toBeGreaterThan(seen.length / 2);
+});
+
 test('a board is known to be dark before its page shows, for what is drawn of that ahead', async () => {
   const { editor } = await openTestBoard();
   showTheme('dark');
