@@ -11,9 +11,16 @@ import { checkActivity } from './Activities.ts';
 import { isPersonal, meantBy } from './audience.ts';
 import { checkLog, readLogData } from './check-log.ts';
 import { noticeCommands } from './commands.ts';
+import { Imports } from './Imports.ts';
 import { Subject } from './Subject.ts';
 
 const names = z.array(email).max(10_000);
+const imported = z
+  .array(z.object({ id }).transform((item) => item.id))
+  .max(1000)
+  .catch([]);
+const idsIn = 'SELECT value FROM json_each($ids)';
+const inOrderOfImport = 'projects.rowid';
 
 const shape = z.looseObject({
   cmd: text,
@@ -74,7 +81,9 @@ export function deliveriesOf(caller: Caller, message: unknown): Delivery[] {
   const log = logcmd ? checkLog(subject, sender, logcmd, data) : undefined;
   const entry = activity ? checkActivity(caller, activity) : undefined;
 
-  const added = given.cmd === 'atelion_addthirdpartyapp' && z.array(z.object({ id })).max(1000).catch([]).parse(given.projects);
+  const isImport = given.cmd === 'atelion_addthirdpartyapp';
+  const added = isImport && caller.service.use(Imports).announce(subject.spaceId, imported.parse(given.projects));
+  if (added && added.length === 0) throw new Refusal('This has not happened.');
 
   const write = ({ service, user }: Caller, isNamed: boolean): Notice => {
     const theirs = { project: projectId && service.projects.find(user, projectId), space: service.spaces.find(user, subject.spaceId) };
@@ -85,7 +94,7 @@ export function deliveriesOf(caller: Caller, message: unknown): Delivery[] {
     return {
       ...about,
       ...lost,
-      ...(added && { projects: added.flatMap(({ id }) => service.projects.find(user, id) ?? []) }),
+      ...(added && { projects: theirs.space ? service.projects.list(user, idsIn, { ids: JSON.stringify(added) }, inOrderOfImport) : [] }),
       collaborators: audience,
       ...(![theirs.project, theirs.space].every((record) => !record || seesMembers(record)) && namingOnly(user.username, about)),
       space: space && (theirs.space ? { ...theirs.space, projects: space.projects } : { id: space.id }),

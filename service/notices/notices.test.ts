@@ -214,6 +214,29 @@ test('of two who have told as much, whoever came first loses the oldest', async 
   expect([messages.length, ...messages.slice(-2)]).toEqual([200, 'Eve 1', 'Grace 0']);
 });
 
+test('imported items are announced once, with the records as each receiver may see them, and nothing else is', async () => {
+  const { service, ada, grace, projects, connect } = await start();
+  const make = (id: string, spaceId: string, projectType = 'thirdpartyapp') =>
+    projects.create(ada, { id, title: id, projectType, drawingType: '', spaceId });
+  for (const id of ['one', 'two', 'old']) await make(id, 's');
+  await make('elsewhere', 'default');
+  await service.changeRights("UPDATE projects SET createDate = 1 WHERE id = 'old' AND ?", 1);
+  const [sender, member] = await Promise.all([connect(ada), connect(grace)]);
+  const announce = (...ids: string[]) =>
+    sender.send({ cmd: 'atelion_addthirdpartyapp', space: { id: 's' }, projects: ids.map((id) => ({ id })) });
+  expect(await announce('one', 'two', 'one', 'old', 'elsewhere', 'p', 'unknown')).toEqual({});
+  const heard = await member.hears();
+  expect(heard.map((notice) => notice.projects)).toMatchObject([
+    [
+      { id: 'one', spaceId: 's', permissionType: 'Reviewer' },
+      { id: 'two', title: 'two' },
+    ],
+  ]);
+  expect(heard[0]?.projects).toHaveLength(2);
+  for (const ids of [['one', 'two'], ['p'], []]) expect(await announce(...ids)).toHaveProperty('refused');
+  expect(await member.hears()).toEqual([]);
+});
+
 test('the activity calls a page as it is called now, and finds it by that', async () => {
   const { ada, projects } = await start();
   await projects.savePage(ada, { projectid: 'p', eid: 'a', name: 'New page', data: '<component type="Page"></component>' });
