@@ -74,6 +74,13 @@ export class Activities {
     return this.select(user, spaceid === 'default' ? `spaceid IS NULL AND ${inOwnProjects}` : inSpace, { spaceid, clientid }, query);
   }
 
+  /** Whether the entry stands in what `list` gives this user. */
+  isListedFor({ username }: UserRow, { spaceid, projectid }: ActivityRecord): boolean {
+    const sql = `SELECT 1 WHERE $spaceid IN (SELECT spaceid FROM spaceMembers WHERE ${showsActivity})
+      OR $projectid IN (SELECT projectid FROM projectMembers WHERE ${showsActivity})`;
+    return this.database.get(sql, { user: username, spaceid, projectid }) !== undefined;
+  }
+
   listOfProject(user: UserRow, { id, spaceId, company }: ProjectRecord, query: ActivityQuery): ActivityRecord[] {
     return this.select(user, 'projectid = $id', { spaceid: spaceId || 'default', clientid: company }, { ...query, id });
   }

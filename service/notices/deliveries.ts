@@ -7,7 +7,7 @@ import { checkShape } from '../base/rights.ts';
 import { Refusal } from '../Refusal.ts';
 import { reachesRole, seesMembers } from '../store/members.ts';
 import { PublicLinks } from '../store/PublicLinks.ts';
-import { checkActivity } from './Activities.ts';
+import { Activities, checkActivity } from './Activities.ts';
 import { isPersonal, meantBy } from './audience.ts';
 import { checkLog, readLogData } from './check-log.ts';
 import { noticeCommands } from './commands.ts';
@@ -99,7 +99,7 @@ export function deliveriesOf(caller: Caller, message: unknown): Delivery[] {
       ...(![theirs.project, theirs.space].every((record) => !record || seesMembers(record)) && namingOnly(user.username, about)),
       space: space && (theirs.space ? { ...theirs.space, projects: space.projects } : { id: space.id }),
       project: theirs.project ? { ...theirs.project, ...link } : project,
-      ...(isNamed && hasAccess && { ...log, activity: entry }),
+      ...(isNamed && hasAccess && { ...log, activity: entry && service.use(Activities).isListedFor(user, entry) ? entry : undefined }),
     };
   };
   return [

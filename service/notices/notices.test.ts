@@ -274,6 +274,22 @@ test('the activity tells nobody how a page is called that has gone elsewhere, an
   expect(await feedOf(eve, 'default')).toEqual(['Mine']);
 });
 
+test('a Reviewer hears of an activity as it happens only where they may see the feed', async () => {
+  const { ada, grace, eve, members, connect } = await start();
+  await members.addCollaborator(ada, 's', eve.username, 'Editor');
+  const [sender, reviewer, editor] = await Promise.all([connect(ada), connect(grace), connect(eve)]);
+  const activity = { id: 'e', type: 'project', operation: 'renamed', label: 'Plan', action: true, projectid: 'p', spaceid: 's' };
+  const heard = async () => {
+    await sender.send({ cmd: 'atelionproject_rename', project: { id: 'p' }, activity });
+    const notices = [...(await reviewer.hears()), ...(await editor.hears())];
+    return notices.map((notice) => [notice.cmd, notice.activity?.label]);
+  };
+  const told = ['atelionproject_rename', 'Plan'];
+  expect(await heard()).toEqual([['atelionproject_rename', undefined], told]);
+  await members.updateCollaborator(ada, 's', grace.username, 'Reviewer', { canViewLog: true });
+  expect(await heard()).toEqual([told, told]);
+});
+
 test('members hear what the visitors of a link may do, and that a contact of the team is gone, be it a member', async () => {
   const { ada, grace, projects, connect } = await start();
   const [sender, member] = await Promise.all([connect(ada), connect(grace)]);

@@ -18,7 +18,7 @@ export function activityView(controller: QZ_ActivityController): unknown {
   const list = activityList(feed, {
     open: (activity) => controller.openAction(activity),
     placeOf: ({ type, projectid }) => (type === 'project' || type === 'file' ? undefined : controller.getProjectName(projectid)),
-    none: controller.space?.permissionType === 'Reviewer' ? withheldActivity : undefined,
+    none: controller.space?.sharePerm?.canViewLog === false ? withheldActivity : undefined,
   });
   return html`<div class="qz-side-tools activity-tools">${controller.drawFilters(categories)}</div>
     ${list}`;

@@ -50,7 +50,7 @@ export class ActivityView {
       const { scrollTop, clientHeight, scrollHeight } = currentTarget as Element;
       if (scrollTop + clientHeight + 200 > scrollHeight) void feed.listActivityFromServer();
     };
-    const isWithheld = this.space.permissionType === 'Reviewer' && feed.category === 'all' && !feed.search;
+    const isWithheld = this.space.sharePerm?.canViewLog === false && feed.category === 'all' && !feed.search;
     let day = '';
     const rows = entries.map((entry) => {
       // An entry without a time stands below the day of the one before.
