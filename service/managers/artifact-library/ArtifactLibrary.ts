@@ -5,6 +5,7 @@ import type { ArtifactDetails } from '#contract/rooms/artifact-library.ts';
 import { Pictures } from '../../ai/pictures/Pictures.ts';
 import { Requests } from '../../ai/Requests.ts';
 import { modelInstructions } from '../../ai/writers.ts';
+import { Beside } from '../../base/Beside.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { inTime } from '../../base/in-time.ts';
 import { withPicture } from '../../base/one-at-a-time.ts';
@@ -13,7 +14,6 @@ import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
 import type { Tables } from '../../store/Database.ts';
-import { type StoredText, searched } from '../../store/searched.ts';
 import { createSecret } from '../../store/secrets.ts';
 import { Artifacts, type WrittenArtifact } from '../artifacts/Artifacts.ts';
 import { readWrittenArtifact } from '../artifacts/write-artifact.ts';
@@ -184,20 +184,26 @@ export class ArtifactLibrary {
   }
 
   /** The code of an entry, for a user who has it changed in a project: that of another team may have been installed there. */
-  source(user: UserRow, id: string, version: number, projectId: string): WrittenArtifact | undefined {
+  async source(user: UserRow, id: string, version: number, projectId: string): Promise<WrittenArtifact | undefined> {
     const row = this.row(id);
     const found = row && this.version(id, version);
-    const isOpen = found && (this.maySee(user, row) || this.isInstalled(found, projectId));
+    const isOpen = found && (this.maySee(user, row) || (await this.isInstalled(found, projectId)));
     return isOpen ? { ...found, uses3d: Boolean(found.uses3d) } : undefined;
   }
 
   /** Only who could see an entry has its token, and puts it on a page. */
-  private isInstalled({ token }: PublishedVersion, projectId: string): boolean {
+  private async isInstalled({ token }: PublishedVersion, projectId: string): Promise<boolean> {
     const { database, edits } = this.service;
-    const pages = database.all<{ eid: string }>('SELECT eid FROM pages WHERE projectid = ? AND deleteDate IS NULL', projectId);
-    const sql = 'SELECT data, compressedData FROM pages WHERE projectid = ? AND eid = ?';
-    const textOf = (eid: string) => database.get<StoredText>(sql, projectId, eid) ?? { data: '' };
-    return pages.some(({ eid }) => JSON.stringify(edits.unsaved(projectId, eid)).includes(token) || searched(textOf(eid)).includes(token));
+    const sql = 'SELECT eid, instr(data, $token) > 0 AS isNamed FROM pages WHERE projectid = $projectId AND deleteDate IS NULL';
+    const pages = database.all<{ eid: string; isNamed: number }>(sql, { token, projectId });
+    if (pages.some(({ eid, isNamed }) => isNamed || JSON.stringify(edits.unsaved(projectId, eid)).includes(token))) return true;
+    for (const { eid } of pages) {
+      const packed = "SELECT compressedData AS text FROM pages WHERE projectid = ? AND eid = ? AND compressedData <> ''";
+      const text = database.get<{ text: string }>(packed, projectId, eid)?.text;
+      const wanted = { words: [token], pattern: /$^/g };
+      if (text && (await this.service.use(Beside).run('namesInPackedPage', { text, ...wanted })).length > 0) return true;
+    }
+    return false;
   }
 
   /** Publishes the application of a tile: as a new entry, or as another version of one that the user may change. */

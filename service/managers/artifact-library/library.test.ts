@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { gzipSync } from 'node:zlib';
 import sharp from 'sharp';
 import { io, type Socket } from 'socket.io-client';
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
@@ -85,19 +86,23 @@ test('a published copy stays as it is, and only who has published it may change 
   expect((await read('2', 'data.json')).status).toBe(404);
 
   // Whoever edits a board on which it was installed has it changed there, and no version that came later.
-  const source = (at: number, board: string) =>
-    service.inside.use(ArtifactLibrary).source(stranger as never, team?.id ?? '', at, board)?.page;
+  const source = async (at: number, board: string) =>
+    (await service.inside.use(ArtifactLibrary).source(stranger as never, team?.id ?? '', at, board))?.page;
   const { artifact: team } = await asAda('publish', { details, ...made('<p>ours</p>') });
   await asAda('publish', { artifactId: team?.id, details, ...made('<p>later</p>') });
-  expect(source(1, 'other')).toBeUndefined();
+  expect(await source(1, 'other')).toBeUndefined();
   const { version, token } = team ?? {};
   const artifactData = writeArtifactRecord({
     ...emptyArtifact,
     pointer: { ...emptyArtifact.pointer, source: 'library', libId: team?.id, version, token } as never,
   });
   const own = service.manager<QZ_ProjectManager>('QZ_ProjectManager', stranger);
-  await own.savePage(stranger, { projectid: 'other', eid: 'page', name: 'Page', data: writeProperty('artifactData', artifactData) });
-  expect([source(1, 'other'), source(2, 'other')]).toEqual(['<p>ours</p>', undefined]);
+  const data = writeProperty('artifactData', artifactData);
+  await own.savePage(stranger, { projectid: 'other', eid: 'page', name: 'Page', data });
+  expect([await source(1, 'other'), await source(2, 'other')]).toEqual(['<p>ours</p>', undefined]);
+  const packed = gzipSync(data).toString('base64');
+  service.inside.database.run("UPDATE pages SET data = '', compressedData = ? WHERE projectid = 'other' AND eid = 'page'", packed);
+  expect([await source(1, 'other'), await source(2, 'other')]).toEqual(['<p>ours</p>', undefined]);
   await asAda('delete', { artifactId: team?.id });
 
   // Boards keep what everybody could have; that of a team goes.

@@ -53,7 +53,7 @@ export async function writeArtifact(asking: AnyAsking): Promise<Record<string, u
       return { ...tileFields(previous, artifacts.version(projectId, cid, { rev, dataRev })), modify: true };
     }
     const known = wanted.modify ? artifacts.present(projectId, cid, wanted) : undefined;
-    const before = known ?? (wanted.modify ? publishedAt(asking, wanted.artifactPath) : undefined);
+    const before = known ?? (wanted.modify ? await publishedAt(asking, wanted.artifactPath) : undefined);
     if (wanted.modify && !before) throw new Refusal('missing-ids');
     const written = await write(asking, wanted, before);
     asking.signal.throwIfAborted();
@@ -67,7 +67,7 @@ export async function writeArtifact(asking: AnyAsking): Promise<Record<string, u
 type Change = z.output<typeof artifactChange>;
 
 /** What was installed from the library: its change is the project's own. */
-function publishedAt({ caller, projectId }: WindowAsking, path = ''): WrittenArtifact | undefined {
+async function publishedAt({ caller, projectId }: WindowAsking, path = ''): Promise<WrittenArtifact | undefined> {
   const [, id = '', version] = /^artifact-lib\/([\w-]+)\/(\d+)$/.exec(path) ?? [];
   return id ? caller.service.use(ArtifactLibrary).source(caller.user, id, Number(version), projectId) : undefined;
 }
