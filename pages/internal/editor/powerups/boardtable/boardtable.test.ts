@@ -123,6 +123,19 @@ test('the row whose menu is opened is the one that Delete is for', async () => {
   await expect.poll(() => rows().slice(1)).toEqual(['Alder|3.14159|new|', 'Birch|12|old|Yes', 'Durian||old|']);
 });
 
+test('while the menu of a cell is open, undo takes back nothing that was done before', async () => {
+  const { table, editor, rows, enterAt, cell } = await open();
+  table.change('addrow', {});
+  await enterAt(0, 0);
+  await userEvent.click(cell(0, 2));
+  await userEvent.keyboard('{ArrowDown}');
+  expect(document.activeElement?.matches('.boardtable-menu .qz-row')).toBe(true);
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect([rows().length, editor.page?.undo.length]).toEqual([6, 1]);
+  await userEvent.keyboard('{Escape}{Control>}z{/Control}');
+  await expect.poll(() => rows().length).toBe(5);
+});
+
 test('a menu stays in the window, however high the table is', async () => {
   const { table, all } = await open();
   for (let count = 0; count < 60; count++) table.change('addrow', {});
