@@ -8,7 +8,7 @@ import { shareStep } from './sharing/share-step.ts';
 import { followEdit, followReplay, keepGroupEnds, restackAfter } from './undo/follow-edit.ts';
 import { isBehind } from './undo/front.ts';
 import { hasLeftInUse } from './undo/in-use.ts';
-import { keepThreadsOnce } from './undo/one-thread.ts';
+import { keepThreadsOnce, releaseThreads } from './undo/one-thread.ts';
 import { QZ_MetaUndo } from './undo/QZ_MetaUndo.ts';
 import { QZ_PropUndo } from './undo/QZ_PropUndo.ts';
 import type { QZ_UndoDAO } from './undo/QZ_UndoDAO.ts';
@@ -170,16 +170,17 @@ const isOvertaken = (entry: QZ_UndoDAO): boolean =>
 function replay(entry: QZ_UndoDAO, from: 'undo' | 'redo', opposite: QZ_UndoDAO[]): boolean {
   let done: readonly QZ_UndoDAO[] = [];
   hasLeftInUse();
+  const page = openPage();
   const finish = (inverse: QZ_UndoDAO[]) => {
     shareStep(inverse);
     const reselect = entry instanceof QZ_MetaUndo && entry.reselectMeta;
     done = inverse;
-    if (inverse.length > 0) push(opposite, asOne(inverse, reselect));
+    const released = page ? releaseThreads(page, entry) : [];
+    if (inverse.length > 0) push(opposite, asOne([...released, ...inverse], reselect));
   };
   replaying(entry instanceof QZ_MetaUndo ? 'metaundo' : from, () =>
     gather(() => entry.undoChange(), finish, [followReplay, keepGroupEnds]),
   );
-  const page = openPage();
   if (page) keepThreadsOnce(page, done, changeBeside);
   if (done.length > 0) services().editorController?.showReplayed?.(entry, done);
   return done.length > 0;

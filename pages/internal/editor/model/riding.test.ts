@@ -121,6 +121,32 @@ test('a thread stands once, also when its cut is undone after it was pasted else
   ]);
 });
 
+test('a thread goes with its cut and its paste, in whatever order these are undone and redone', async () => {
+  const { editor, page, put } = await open();
+  const [note, comment] = [await put('QZ_Note2', 100, 100, 200, 200), await put('QZ_CommentComp', 250, 70, 40, 40)];
+  const next = Object.assign(QZ_PagePool.addNewPage(), { loaded: true });
+  editor.selectItems([note]);
+  editor.editManager.cutComponent();
+  await editor.viewPage(next);
+  await editor.editManager.pasteComponent();
+  const replayOn = async (on: typeof page, replay: 'execUndo' | 'execRedo') => {
+    await editor.viewPage(on);
+    QZ_ChangeManager[replay]();
+    return [page, next].map((each) => each.childComponents.data.map(({ cid }) => (cid === comment.cid ? 'thread' : 'note')).join());
+  };
+  expect(await replayOn(page, 'execUndo')).toEqual(['note,thread', 'note']);
+  expect(await replayOn(next, 'execUndo')).toEqual(['note,thread', '']);
+  expect(await replayOn(next, 'execRedo')).toEqual(['note,thread', 'note']);
+  expect(await replayOn(next, 'execUndo')).toEqual(['note,thread', '']);
+  const said = { cid: comment.cid, comments: [{ id: 'last', message: 'last' }] };
+  Reflect.set(page.getComponentByCID(comment.cid) as object, 'commentJson', said);
+  expect(await replayOn(page, 'execRedo')).toEqual(['', '']);
+  expect(await replayOn(next, 'execRedo')).toEqual(['', 'note,thread']);
+  expect(next.getComponentByCID(comment.cid)).toHaveProperty('commentJson', said);
+  expect(await replayOn(next, 'execUndo')).toEqual(['', '']);
+  expect(await replayOn(page, 'execUndo')).toEqual(['note,thread', '']);
+});
+
 test('a thread that was cut comes to no second page, also when the window has to ask who has it; without an answer it is not lost', async () => {
   const { editor, page, put } = await open();
   const [note, comment] = [await put('QZ_Note2', 100, 100, 200, 200), await put('QZ_CommentComp', 250, 70, 40, 40)];

@@ -3,6 +3,10 @@ import { withoutMarks } from '../riding.ts';
 import { services } from '../services.ts';
 import type { QZ_UndoDAO } from './QZ_UndoDAO.ts';
 
+/** The single entries of a step. */
+export const entriesIn = (step: QZ_UndoDAO): readonly QZ_UndoDAO[] =>
+  step instanceof QZ_MetaUndo ? step.metaObj.flatMap(entriesIn) : [step];
+
 /** Several entries that are undone and redone as one step. */
 export class QZ_MetaUndo implements QZ_UndoDAO {
   constructor(

@@ -2,14 +2,23 @@ import type { QZ_Component } from '../QZ_Component.ts';
 import type { QZ_Page } from '../QZ_Page.ts';
 import { QZ_PagePool } from '../QZ_PagePool.ts';
 import { placing } from '../saved/component-element.ts';
+import { entriesIn } from './QZ_MetaUndo.ts';
 import { QZ_PositionUndo } from './QZ_PositionUndo.ts';
 import type { QZ_UndoDAO } from './QZ_UndoDAO.ts';
 
 /** Changes a page for everybody, without a step there. */
 type Change = (page: QZ_Page, work: () => void) => void;
 
+interface Taken {
+  readonly from: QZ_Page;
+  readonly thread: QZ_Component;
+}
+
 /** The threads that were taken from where they had been pasted, by their `cid`. */
-const taken = new Map<string, { readonly from: QZ_Page; readonly thread: QZ_Component }>();
+const taken = new Map<string, Taken>();
+
+/** For threads that a step has brought back where none stood: where the last was said. */
+const lastWords = new WeakMap<QZ_Component, QZ_Component>();
 
 /**
  * What was said is one conversation. When a replay brings it back to a page, it leaves the one to which it was pasted meanwhile; when that is
@@ -24,10 +33,55 @@ export function keepThreadsOnce(page: QZ_Page, done: readonly QZ_UndoDAO[], chan
   }
 }
 
+/**
+ * When the paste of a thread is undone that was taken from there before, the thread goes back there no more, until the paste is redone. What
+ * this returns belongs to the step that replays this one again.
+ */
+export function releaseThreads(page: QZ_Page, replayed: QZ_UndoDAO): QZ_UndoDAO[] {
+  return entriesIn(replayed).flatMap((entry) => {
+    if (entry instanceof ReleasedThread) return entry.isBack ? [] : new QZ_PositionUndo(entry.released.thread, -1, true);
+    if (!(entry instanceof QZ_PositionUndo) || !entry.obj.tip || entry.index !== -1) return [];
+    const known = taken.get(entry.obj.cid);
+    if (known?.from !== page) return [];
+    taken.delete(entry.obj.cid);
+    return new ReleasedThread(known, standingBeside(page, entry.obj.cid)[0]?.thread);
+  });
+}
+
+/** Brings a thread back with its paste, unless it stands elsewhere: then it can go back there again. */
+class ReleasedThread implements QZ_UndoDAO {
+  constructor(
+    readonly released: Taken,
+    private readonly last: QZ_Component | undefined,
+  ) {}
+
+  get isBack(): boolean {
+    const { from, thread } = this.released;
+    return thread.onPage === from;
+  }
+
+  undoChange(): void {
+    const { from, thread } = this.released;
+    if (standingBeside(from, thread.cid).length > 0) {
+      taken.set(thread.cid, this.released);
+      return;
+    }
+    new QZ_PositionUndo(thread, from.childComponents.size(), false).undoChange();
+    if (this.last) lastWords.set(thread, this.last);
+  }
+}
+
+const standingBeside = (page: QZ_Page, cid: string): Taken[] =>
+  QZ_PagePool.getPages().data.flatMap((from) => {
+    const thread = from === page ? null : from.getComponentByCID(cid);
+    return thread ? { from, thread } : [];
+  });
+
 function takeFromOthers(page: QZ_Page, thread: QZ_Component, change: Change): void {
-  for (const from of QZ_PagePool.getPages()) {
-    const other = from === page ? null : from.getComponentByCID(thread.cid);
-    if (!other) continue;
+  const last = lastWords.get(thread);
+  if (last) change(page, () => takeWords(thread, last));
+  lastWords.delete(thread);
+  for (const { from, thread: other } of standingBeside(page, thread.cid)) {
     change(page, () => takeWords(thread, other));
     change(from, () => from.place(other, -1));
     taken.set(thread.cid, { from, thread: other });
