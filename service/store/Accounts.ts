@@ -127,9 +127,15 @@ export class Accounts {
     });
   }
 
-  /** Signs in a user who has proved who they are; null for one whom their team has shut out. */
-  admit(user: UserRow, isFromProvider: boolean, needsCode = false): UserRecord | null {
-    return user.isActive ? this.#issueCredential(user, { needsCode: needsCode || this.asksForCode(user), isFromProvider }) : null;
+  /**
+   * Signs in a user who has proved who they are; null for one whom their team has shut out. Only here is it known that a code is needed since
+   * others guess the password: one that a sign-in still waits for later may be from a team that has ceased to ask.
+   */
+  admit(user: UserRow, isFromProvider: boolean, isGuessed = false): UserRecord | null {
+    if (!user.isActive) return null;
+    const isAsked = this.asksForCode(user);
+    const record = this.#issueCredential(user, { needsCode: isGuessed || isAsked, isFromProvider });
+    return isGuessed && !isAsked ? { ...record, isGuessed } : record;
   }
 
   /** The user of a credential; while a sign-in waits for its code, only for the calls that bring it. */
@@ -391,7 +397,6 @@ export class Accounts {
       emailAlert: { flag },
       createDate: new Date(user.createDate),
       auth2fa,
-      ...(auth2fa && !this.asksForCode(user) && { isGuessed: true }),
     };
   }
 }

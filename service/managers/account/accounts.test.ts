@@ -120,6 +120,18 @@ test('a sign-in from before the team asked for codes waits for one at its next s
   expect((await resume(user as UserRecord))?.auth2fa).toBe(false);
 });
 
+test('a sign-in goes on waiting for its code when the team has ceased to ask, without a word of guessed passwords', async () => {
+  const accounts = service.manager<QZ_AccountManager>('QZ_AccountManager');
+  const resume = (user: UserRecord) => authentication.checkUser(user.username, user.password, false, false);
+  const owner = await service.signUp('ines@example.com');
+  await accounts.update2FA(owner, true);
+  const waiting = (await authentication.checkUserDesktop(owner.username, 'correct horse', true)) as UserRecord;
+  await accounts.update2FA(owner, false);
+  const resumed = await resume(waiting);
+  expect(resumed).toMatchObject({ username: owner.username, auth2fa: true });
+  expect(resumed).not.toHaveProperty('isGuessed');
+});
+
 test('a new password needs the old one, and ends the other sign-ins with all that has a key of its own', async () => {
   const accounts = service.manager<QZ_AccountManager>('QZ_AccountManager');
   const here = await service.signUp('hana@example.com');
