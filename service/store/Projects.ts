@@ -86,15 +86,15 @@ export class Projects {
   }
 
   /** How many `listLabelled` lists in all. */
-  countLabelled({ username }: UserRow, label: BuiltInLabel, ids?: string[]): number {
-    const sql = `SELECT count(*) AS count FROM projects WHERE ${isUnder(label, ids)}`;
-    return this.database.get<{ count: number }>(sql, { user: username, ids: JSON.stringify(ids) })?.count ?? 0;
+  countLabelled({ username }: UserRow, label: BuiltInLabel): number {
+    const sql = `SELECT count(*) AS count FROM projects WHERE ${isUnder(label)}`;
+    return this.database.get<{ count: number }>(sql, { user: username })?.count ?? 0;
   }
 
-  /** The ids whose projects the user can open. */
-  keepVisible({ username }: UserRow, ids: string[]): string[] {
-    const sql = `SELECT value FROM json_each($ids) WHERE value IN (${visible})`;
-    return this.database.all<{ value: string }>(sql, { user: username, ids: JSON.stringify(ids) }).map(({ value }) => value);
+  /** The ids of all projects that the user can open, each with whether it is alive: `listLabelled` lists only those, unless asked for others. */
+  listVisible({ username }: UserRow): Map<string, boolean> {
+    const sql = `SELECT id, ${isAlive} AS isAlive FROM projects WHERE id IN (${visible})`;
+    return new Map(this.database.all<{ id: string; isAlive: number }>(sql, { user: username }).map((row) => [row.id, row.isAlive === 1]));
   }
 
   /** How many projects the user can open, for each place and drawing type; `spaceId` is null for no workspace. */
@@ -306,7 +306,7 @@ export const visible = `
   UNION SELECT projects.id FROM spaceMembers JOIN projects USING (spaceId) WHERE userid = $user`;
 
 /** An SQL condition: a label shows the project, of all or of these ids. */
-const isUnder = (label: BuiltInLabel, ids: string[] | undefined) =>
+const isUnder = (label: BuiltInLabel, ids?: string[]) =>
   `id IN (${visible}) AND ${labelled[label]} ${ids ? 'AND id IN (SELECT value FROM json_each($ids))' : ''}`;
 
 /**

@@ -37,10 +37,10 @@ export default {
         ]);
         return { ...(Object.fromEntries(counts) as LabelCounts), labels: listOwn(caller) };
       }),
-      listProjects: signedIn((caller, { labelId, start }) => {
-        const { service, user } = caller;
+      listProjects: signedIn(({ service, user }, { labelId, start }) => {
         if (isBuiltInLabel(labelId)) return service.projects.listLabelled(user, labelId, { start });
-        const label = listOwn(caller).find(({ id }) => id === labelId);
+        const sql = 'SELECT projects FROM labels WHERE creator = ? AND id = ?';
+        const label = service.database.get<Pick<LabelRecord, 'projects'>>(sql, user.username, labelId);
         return label ? service.projects.listLabelled(user, 'all', { start, ids: projectIdsOf(label) }) : [];
       }),
       add: signedIn(({ service, user }, { label }) => {
@@ -70,10 +70,13 @@ export default {
 
 /** The user's own labels, without projects that are gone for good, or that the user has lost. */
 function listOwn({ service, user }: Caller): LabelRecord[] {
-  const sql = 'SELECT * FROM labels WHERE creator = ? ORDER BY createDate';
-  return service.database.all<LabelRecord>(sql, user.username).map((row) => {
-    const ids = service.projects.keepVisible(user, projectIdsOf(row));
-    const count = service.projects.countLabelled(user, 'all', ids);
+  const rows = service.database.all<LabelRecord>('SELECT * FROM labels WHERE creator = ? ORDER BY createDate', user.username);
+  if (rows.length === 0) return [];
+  // Once for all labels: a user may have fifty of them, and ten thousand projects.
+  const visible = service.projects.listVisible(user);
+  return rows.map((row) => {
+    const ids = projectIdsOf(row).filter((id) => visible.has(id));
+    const count = new Set(ids.filter((id) => visible.get(id))).size;
     return { ...row, clientid: user.company, createDate: new Date(row.createDate), projects: projectsText(ids), count };
   });
 }
