@@ -10,7 +10,7 @@ import { writeHash } from '#contract/address-hash.ts';
 import { mintKey } from '#subjects/account/window-key.ts';
 import { isDesignItem, openDesignItem } from '#subjects/designs/open-item.ts';
 import { isOldSiteMap } from '#subjects/files/kinds.ts';
-import { mayShare, openSharing } from '#subjects/sharing/open.ts';
+import { isOwnProject, mayShare, openSharing } from '#subjects/sharing/open.ts';
 import { dashboardWording } from '#subjects/sharing/wording.ts';
 import { findItem } from '#subjects/workspaces/with-item.ts';
 import type { AtelionController } from './AtelionController.ts';
@@ -121,11 +121,11 @@ export class AtelionProjectController {
   optionsOf(project: QZ_Project): MenuItem[] {
     const { readonly } = project;
     const isDrawing = project.projectType === 'uidrawing';
-    const isOwned = project.company === QZ_UserSession.getUser().company;
+    const isOfCompany = project.company === QZ_UserSession.getUser().company;
     const isEditedEmbed = project.projectType === 'designembed' && mayRename(project);
     const isManaged = mayManage(project);
     const duplicate = async () => {
-      if (!isOwned || project.flash || project.permissionType === 'Reviewer')
+      if (!isOwnProject(project) || project.flash)
         return this.atelion.main.dashboardController.projectController.openSharedMenuDuplicateHandler(project);
       notice(`Duplicating project: ${project.title}`);
       await (await operations()).duplicateItem(project);
@@ -149,7 +149,7 @@ export class AtelionProjectController {
       },
       isDrawing && { label: 'Duplicate', icon: 'copy', run: duplicate },
       isDrawing && isManaged && { label: 'Send a copy…', icon: 'send', run: sendCopy },
-      isManaged && isOwned && { label: 'Move…', icon: 'folder-symlink', run: () => void this.openSpaceProjectMoveModal(project) },
+      isManaged && isOfCompany && { label: 'Move…', icon: 'folder-symlink', run: () => void this.openSpaceProjectMoveModal(project) },
       isDrawing && isManaged && { label: readonly ? 'Unlock' : 'Lock', icon: readonly ? 'lock-open' : 'lock', run: toggleLock },
       'line',
       isManaged && { label: 'Delete…', icon: 'trash', shortcut: 'Del', danger: true, run: () => void this.openProjectDeleteModal(project) },

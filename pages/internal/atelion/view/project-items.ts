@@ -1,6 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { icon } from '#common/icons.ts';
-import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { formatAgo } from '#common/records/dates.ts';
 import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import { card } from '#common/widgets/card.ts';
@@ -8,6 +7,7 @@ import { openMenu } from '#common/widgets/menu.ts';
 import { pictureIfAny } from '#common/widgets/picture-if-any.ts';
 import { userLocale } from '#contract/locale.ts';
 import { projectIconOf } from '#subjects/project-icon.ts';
+import { isOwnProject } from '#subjects/sharing/open.ts';
 import type { AtelionProjectController } from '../AtelionProjectController.ts';
 
 /** One item of a workspace, as a card of the grid or a row of the list. */
@@ -54,8 +54,5 @@ export const projectPicture = (project: QZ_Project): TemplateResult =>
     ? html`${pictureIfAny(project.thumbnailURL)}`
     : html`<span class="dashboard-no-picture">${icon(projectIconOf(project), 'large')}</span>`;
 
-function permissionTypeMsg({ company, permissionType, creator }: QZ_Project): string {
-  // Those whom a team's provider signs in are of one company.
-  const isOwned = company === QZ_UserSession.getUser().company && (permissionType || 'Owner') === 'Owner';
-  return isOwned ? 'Owned by me' : `Shared as '${permissionType}' by ${creator}`;
-}
+const permissionTypeMsg = (project: QZ_Project): string =>
+  isOwnProject(project) ? 'Owned by me' : `Shared as '${project.permissionType}' by ${project.creator}`;

@@ -1,3 +1,4 @@
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
 import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import { holdKeysFor } from '#common/utils/keys.ts';
@@ -8,6 +9,10 @@ export type ShareTarget =
   { space: QZ_Atelion; project?: undefined; privacy?: undefined } | { project: QZ_Project; space?: undefined; privacy?: Privacy };
 
 export const mayShare = ({ permissionType }: QZ_Project | QZ_Atelion): boolean => permissionType === 'Owner' || permissionType === 'Admin';
+
+/** Whether the project is the user's own. One of their company may be a colleague's: those whom a team's provider signs in are all of one. */
+export const isOwnProject = ({ company, permissionType }: QZ_Project): boolean =>
+  company === QZ_UserSession.getUser().company && (permissionType || 'Owner') === 'Owner';
 
 /** Opens the dialog that shares something. Those whose addresses are given are invited at once. */
 export async function openSharing(target: ShareTarget, emails = ''): Promise<void> {
