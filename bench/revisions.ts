@@ -1,4 +1,5 @@
 import { amount, type Benchmark } from './benchmark.ts';
+import { collectGarbage } from './support/collect-garbage.ts';
 import { forgetTasks, longestTask, noteLongTasks, noticed } from './support/long-tasks.ts';
 import { openBoard } from './support/open-board.ts';
 import { startSignedIn } from './support/start-signed-in.ts';
@@ -9,6 +10,7 @@ const count = amount(25_000, 600);
 const { page, addBoard, addressOf, end } = await startSignedIn();
 await addBoard('shapes', storedPage(count));
 await noteLongTasks(page);
+const tools = await page.context().newCDPSession(page);
 
 /** The longest time for which the window stands still while a revision of 25,000 shapes is looked at, restored and taken back. */
 export default {
@@ -17,6 +19,8 @@ export default {
   async ours() {
     await openBoard(page, await addressOf('mindcove-editorview', 'shapes'));
     await page.evaluate(() => globalThis.qz_main.editorController?.zoomTo(1));
+    // Else it also measures what the runs before have left.
+    await collectGarbage(tools);
     await page.waitForTimeout(amount(2000, 100));
     await forgetTasks(page);
     await page.evaluate(async () => {

@@ -1,4 +1,5 @@
 import { amount, type Benchmark } from './benchmark.ts';
+import { collectGarbage } from './support/collect-garbage.ts';
 import { startHalfYear } from './support/half-year-account.ts';
 import { openBoard } from './support/open-board.ts';
 import { letGo } from './support/whole-board.ts';
@@ -52,7 +53,6 @@ async function edit(index: number): Promise<void> {
 }
 
 async function memory(): Promise<number> {
-  // What is held weakly goes with the second.
-  for (let time = 0; time < 2; time++) await tools.send('HeapProfiler.collectGarbage');
+  await collectGarbage(tools);
   return (await tools.send('Runtime.getHeapUsage')).usedSize;
 }

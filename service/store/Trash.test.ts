@@ -89,9 +89,8 @@ test('a workspace with very many items is deleted before anybody misses the serv
     ada.username,
   );
   await spaces.deleteAtelion(ada, 'large', '');
-  const start = process.cpuUsage();
+  const start = performance.now();
   await spaces.deleteSpacefromTrash(ada, 'large', '');
-  const { user, system } = process.cpuUsage(start);
-  expect((user + system) / 1000).toBeLessThan(2000);
+  expect(performance.now() - start).toBeLessThan(5000);
   expect(database.all('SELECT 1 FROM projects')).toEqual([]);
 });

@@ -162,8 +162,7 @@ export const font = aspect(
   },
 );
 
-/** Where the lines of a text begin, as `text-align` says it. */
-export const placeOf = ({ textAlign, keepsLeft }: { readonly textAlign?: string; readonly keepsLeft?: boolean }): string | undefined =>
+const placeOf = ({ textAlign, keepsLeft }: { textAlign?: string; keepsLeft?: boolean }) =>
   textAlign === 'left' && !keepsLeft ? 'start' : textAlign;
 
 export interface Text extends Font {

@@ -6,9 +6,7 @@ import { beginsRight, type Font, type Spacing, type Text } from '../base/propert
 import { SettingsPart } from '../base/SettingsPart.ts';
 
 /** The font of all text of a component. */
-export class QZ_FontSettings2 extends SettingsPart<
-  Font & Partial<Pick<Text, 'textAlign'> & Spacing & { textPadding: number; beginsRight: boolean }>
-> {
+export class QZ_FontSettings2 extends SettingsPart<Font & Partial<Pick<Text, 'textAlign'> & Spacing & { textPadding: number }>> {
   override readonly title = 'Font';
   override readonly icon = 'typography';
   override readonly needs = 'fontSize';
@@ -71,9 +69,7 @@ export class QZ_FontSettings2 extends SettingsPart<
   /** A text that runs from the right stands there until somebody chooses. */
   private get alignment(): Property<keyof typeof aligns> {
     const property = this.property('textAlign');
-    return property.value === 'left' && this.components.some((each) => each.beginsRight ?? beginsRight(each))
-      ? { ...property, value: 'right' }
-      : property;
+    return property.value === 'left' && this.components.some(beginsRight) ? { ...property, value: 'right' } : property;
   }
 
   /** The selected components that have a font. */
