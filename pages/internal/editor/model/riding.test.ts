@@ -168,6 +168,24 @@ test('a thread that was cut comes to no second page, also when the window has to
   expect([kinds().slice(1), next.getComponentByCID(comment.cid)?.NAME]).toEqual([['QZ_Note2', 'QZ_CommentComp'], 'QZ_CommentComp']);
 });
 
+test.each([true, false])(
+  'a thread that a colleague has pasted on a page which this window lacks stays there; the service knows of the cut: %s',
+  async (isKept) => {
+    const { editor, page, put } = await open();
+    const [note, comment] = [await put('QZ_Note2', 100, 100, 200, 200), await put('QZ_CommentComp', 250, 70, 40, 40)];
+    QZ_PagePool.addNewPage().loaded = false;
+    fakeService({ findStandingPins: () => [comment.cid] });
+    Object.assign(qz_main.rtc as object, { isKept: () => isKept });
+    editor.selectItems([note]);
+    editor.editManager.cutComponent();
+    QZ_ChangeManager.execUndo();
+    const steps = page.undo.length;
+    await new Promise((resolve) => setTimeout(resolve, 300));
+    await expect.poll(() => page.childComponents.data).toEqual(isKept ? [note] : [note, comment]);
+    expect(page.undo).toHaveLength(steps);
+  },
+);
+
 test('a comment joins no group, and follows its note there', async () => {
   const { editor, page, put } = await open();
   const [note, other] = [await put('QZ_Note2', 100, 100, 200, 200), await put('QZ_Note2', 400, 100, 200, 200)];

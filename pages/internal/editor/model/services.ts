@@ -24,6 +24,8 @@ interface EditorServices {
   resizePageSoon?(): void;
   /** Selects these and nothing else, such as what an undone or redone gesture has changed. */
   selectItems?(items: readonly Owner[]): void;
+  /** Which of these threads, by their `cid`, stand on pages that this window does not have. */
+  findStandingThreads?(cids: string[]): Promise<ReadonlySet<string>>;
   /** Leads the user to what an undo or a redo has done. `inverse` would take that back. */
   showReplayed?(replayed: QZ_UndoDAO, inverse: readonly QZ_UndoDAO[]): void;
 }

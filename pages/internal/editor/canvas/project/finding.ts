@@ -6,6 +6,12 @@ import type { EditorController } from '../EditorController.ts';
 
 /** Finding components and pages. */
 export const findingOperations = {
+  /** The service may have yet to hear that this window has cut a thread from a page: then that page does not count. */
+  async findStandingThreads(cids: string[]): Promise<ReadonlySet<string>> {
+    const { findStanding } = await import('./standing-threads.ts');
+    return findStanding(this, { cids, edit: null }, (eid) => qz_main.rtc?.isKept(eid) === true);
+  },
+
   guidGenerator,
 
   getComponentById(eid: string): QZ_Component | null {

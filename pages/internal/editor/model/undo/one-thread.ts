@@ -1,7 +1,9 @@
+import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { QZ_Component } from '../QZ_Component.ts';
 import type { QZ_Page } from '../QZ_Page.ts';
 import { QZ_PagePool } from '../QZ_PagePool.ts';
 import { placing } from '../saved/component-element.ts';
+import { services } from '../services.ts';
 import { entriesIn } from './QZ_MetaUndo.ts';
 import { QZ_PositionUndo } from './QZ_PositionUndo.ts';
 import type { QZ_UndoDAO } from './QZ_UndoDAO.ts';
@@ -22,15 +24,29 @@ const lastWords = new WeakMap<QZ_Component, QZ_Component>();
 
 /**
  * What was said is one conversation. When a replay brings it back to a page, it leaves the one to which it was pasted meanwhile; when that is
- * replayed again, it goes back there. All that was said in between comes along.
+ * replayed again, it goes back there. All that was said in between comes along. From a page that this window does not have it cannot be taken:
+ * there it stays.
  */
 export function keepThreadsOnce(page: QZ_Page, done: readonly QZ_UndoDAO[], change: Change): void {
+  const alone: string[] = [];
   for (const entry of done) {
     if (!(entry instanceof QZ_PositionUndo) || !entry.obj.tip) continue;
     const thread = page.getComponentByCID(entry.obj.cid);
-    if (thread && entry.index === -1) takeFromOthers(page, thread, change);
-    else if (!thread) giveBack(entry.obj, change);
+    if (thread && entry.index === -1) {
+      if (!takeFromOthers(page, thread, change)) alone.push(thread.cid);
+    } else if (!thread) giveBack(entry.obj, change);
   }
+  if (alone.length > 0) leaveStanding(page, alone, change).catch(reportError);
+}
+
+async function leaveStanding(page: QZ_Page, cids: string[], change: Change): Promise<void> {
+  const standing = await services().editorController?.findStandingThreads?.(cids);
+  const threads = cids.flatMap((cid) => (standing?.has(cid) && page.loaded && page.getComponentByCID(cid)) || []);
+  if (threads.length === 0) return;
+  change(page, () => {
+    for (const thread of threads) page.place(thread, -1);
+  });
+  display_ActionIndicator('What was said about this is on another page now');
 }
 
 /**
@@ -77,15 +93,18 @@ const standingBeside = (page: QZ_Page, cid: string): Taken[] =>
     return thread ? { from, thread } : [];
   });
 
-function takeFromOthers(page: QZ_Page, thread: QZ_Component, change: Change): void {
+/** False when it stood nowhere else. */
+function takeFromOthers(page: QZ_Page, thread: QZ_Component, change: Change): boolean {
   const last = lastWords.get(thread);
   if (last) change(page, () => takeWords(thread, last));
   lastWords.delete(thread);
-  for (const { from, thread: other } of standingBeside(page, thread.cid)) {
+  const others = standingBeside(page, thread.cid);
+  for (const { from, thread: other } of others) {
     change(page, () => takeWords(thread, other));
     change(from, () => from.place(other, -1));
     taken.set(thread.cid, { from, thread: other });
   }
+  return others.length > 0;
 }
 
 function giveBack(gone: QZ_Component, change: Change): void {
