@@ -7,6 +7,7 @@ import type { UserRecord } from '#contract/records/UserRecord.ts';
 import type { QZ_BYOC } from '#editor/components/web/QZ_BYOC.ts';
 import { closeWindow } from './harness/close-window.ts';
 import { Hand } from './harness/Hand.ts';
+import { insideArtifact, whenShown } from './harness/inside-artifact.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { openWorkspace, row, shows } from './harness/open-workspace.ts';
 import { soon } from './harness/patience.ts';
@@ -258,6 +259,36 @@ test('a picture that was being edited is as it was in the next window, however s
   const next = await openEditor(app, user, project);
   await openPicture(next);
   await expect.poll(() => button(next, 'Grey scale').getAttribute('aria-pressed')).toBe('true');
+});
+
+test('a board opens the picture that was chosen in its library, also after the window has gone while another was edited', async () => {
+  const app = await shareApplication();
+  const { editor, user, project } = await openProject(app, [], 'mindcove');
+  await editor.evaluate(async () => {
+    const library = await qz_main.editorController?.use('imageController');
+    const draw = async (name: string, width: number) => {
+      const canvas = new OffscreenCanvas(width, 60);
+      canvas.getContext('2d')?.fillRect(0, 0, 40, 60);
+      return new File([await canvas.convertToBlob()], name, { type: 'image/png' });
+    };
+    await Promise.all(library?.addFiles([await draw('Beach.png', 80), await draw('Forest.png', 50)]) ?? []);
+  });
+  const openPicture = async (page: Page, name: string) => {
+    await page.evaluate(async (name) => {
+      const library = await qz_main.editorController?.use('imageController');
+      await library?.listImages();
+      const picture = library?.imageCollection.find((each) => each.name.startsWith(name));
+      if (picture) await library?.openImageEditor(picture.id);
+    }, name);
+    return insideArtifact(page, '.artifact-overlay');
+  };
+  const overlay = await openPicture(editor, 'Beach');
+  await whenShown(overlay.getByText('80 × 60'));
+  await overlay.getByRole('button', { name: 'Grey scale' }).click();
+  await closeWindow(editor);
+  await expect.poll(() => editor.isClosed()).toBe(true);
+  const next = await openEditor(app, user, project, 'mindcove-editorview');
+  await whenShown((await openPicture(next, 'Forest')).getByText('50 × 60'));
 });
 
 /** What is more than words, by the sentence that says what would be lost. */

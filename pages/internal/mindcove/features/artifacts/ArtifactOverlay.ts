@@ -77,10 +77,11 @@ export class ArtifactOverlay implements ArtifactOwner, BoardOwner {
   constructor(
     readonly editor: BoardController,
     entry: ArtifactEntry,
-    { title, links = [], near, grants = [] }: OverlayOptions,
+    { title, state, links = [], near, grants = [] }: OverlayOptions,
   ) {
     this.text = title;
-    this.place = `${entry.id} over ${near?.cid}`;
+    // A picture of the library lies beside nothing.
+    this.place = `${entry.id} over ${near?.cid ?? 'the board'}: ${Object(state.src).url}`;
     this.data = writeArtifactRecord({ ...emptyArtifact, pointer: pointerTo(entry), settings: { theme: 'light', uses3d: entry.uses3d } });
     const user = getCurrentUserId() ?? '';
     this.artifactLinks = JSON.stringify(links.map(({ cid }) => ({ cid, edit: true, own: false, by: user, at: Date.now() })));
@@ -116,6 +117,11 @@ export class ArtifactOverlay implements ArtifactOwner, BoardOwner {
   async close(): Promise<void> {
     const question = 'Close the editor? Your changes are not on the board yet.';
     if (this.isDirty && !(await confirm(question, { action: 'Close', refusal: 'Go on' }))) return;
+    this.finish();
+  }
+
+  /** Nothing is left to go on with. */
+  private finish(): void {
     dropWork(this.place);
     this.end();
   }
@@ -212,7 +218,9 @@ export class ArtifactOverlay implements ArtifactOwner, BoardOwner {
     const answer = await work();
     if (operation === 'update' || operation === 'create') {
       this.isDirty = false;
-      setTimeout(() => this.end(), farewell);
+      dropWork(this.place);
+      // Until then the application may still tell of changes, which are kept if the window ends.
+      setTimeout(() => this.finish(), farewell);
     }
     return answer;
   }
