@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { delimiterOf, escapeCSV } from './csv.ts';
+import { asWords, delimiterOf, escapeCSV, fromWords } from './csv.ts';
 
 test.each([
   ['-12.5', '-12.5'],
@@ -10,8 +10,20 @@ test.each([
   ['=1+1', "'=1+1"],
   ['-1+cmd|A1', "'-1+cmd|A1"],
   ['@SUM(A1)', "'@SUM(A1)"],
+  ['- milk', '- milk'],
+  ['-5 °C', '-5 °C'],
+  ["- don't forget\n- bread!", `"- don't forget\n- bread!"`],
+  ['-A1', "'-A1"],
+  ['-5-B2', "'-5-B2"],
+  ['+SUM (A1 B2)', "'+SUM (A1 B2)"],
+  ['-milk!A1', "'-milk!A1"],
+  ["-'file'.A1", "'-'file'.A1"],
   [' =A1, B1', `"' =A1, B1"`],
 ])('%s is written as %s', (text, field) => expect(escapeCSV(text)).toBe(field));
+
+test.each(["'@home", "''=1", '@home', '- milk', "'- milk", "'t Hooft", "'", '\t=1'])('%j comes back from a file as it went', (text) => {
+  expect(fromWords(asWords(text))).toBe(text);
+});
 
 const long = Array.from({ length: 3000 }, (_, index) => `Row ${index};"5,${index}\nnet"`).join('\n');
 

@@ -10,13 +10,28 @@ export function writeCSV<Row>(columns: CSVColumns<Row>, rows: readonly Row[]): s
 }
 
 /** An amount, a phone number or a dash begins like a formula, and has nothing to run. */
-const isPlain = (text: string) => /^[+-]?\p{Sc}?[\d\s.,()%]+(e[+-]?\d+)?\p{Sc}?$/iu.test(text) || !/[\p{L}\p{N}]/u.test(text);
+const isPlain = (text: string) =>
+  /^[+-]?\p{Sc}?[\d\s.,()%]+(e[+-]?\d+)?\p{Sc}?$/iu.test(text) || !/[\p{L}\p{N}]/u.test(text) || isRemark(text);
 
-/** A text that no other spreadsheet runs as a formula, though it begins like one there. */
-export const asWords = (text: string): string => (/^(\s*[=+\-@]|[\t\r])/.test(text) && !isPlain(text) ? `'${text}` : text);
+/**
+ * Words behind a dash, as in a list, or an amount with its unit. What calls or links something has a bracket or a sign that is missing here,
+ * and what comes to a value has numbers and cells alone.
+ */
+const isRemark = (text: string) =>
+  /^[+-](?:[\p{L}\p{N}\s.,?°%…–’]|(?<=\p{L})'(?=\p{L})|-(?=\s*\p{L}))*!*$/u.test(text) &&
+  (text.match(/[\p{L}\p{N}]+/gu) ?? []).some((word) => !/^[a-z]{0,3}\d+$/i.test(word));
+
+/** What other spreadsheets take for a formula, or drop before they look for one. */
+const start = String.raw`(?:\s*[=+\-@]|[\t\r])`;
+const beginsLikeFormula = new RegExp(`^${start}`);
+const isMarked = new RegExp(`^'+${start}`);
+
+/** A text that no other spreadsheet runs as a formula, though it begins like one there. One that has such a mark of its own gets another. */
+export const asWords = (text: string): string =>
+  isMarked.test(text) || (beginsLikeFormula.test(text) && !isPlain(text)) ? `'${text}` : text;
 
 /** The text of which `asWords` was written. */
-export const fromWords = (text: string): string => text.replace(/^'(?=\s*[=+\-@]|[\t\r])/, '');
+export const fromWords = (text: string): string => (isMarked.test(text) ? text.slice(1) : text);
 
 /** Writes a text as one field of a CSV file, and never as one that a spreadsheet would run as a formula. */
 export function escapeCSV(text: string): string {

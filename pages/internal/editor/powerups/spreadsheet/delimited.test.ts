@@ -101,6 +101,21 @@ test.each([
   ['5,5\n6,5\n', [['5,5'], ['6,5']]],
   ['"two\nlines"', [['two\nlines']]],
   ['Well, yes\nNo', [['Well, yes'], ['No']]],
+  ["'@home", [["'@home"]]],
+  [
+    "'@home\t1\n'@work\t2",
+    [
+      ["'@home", '1'],
+      ["'@work", '2'],
+    ],
+  ],
+  [
+    "'@home,1\n'@work,2",
+    [
+      ['@home', '1'],
+      ['@work', '2'],
+    ],
+  ],
   [
     'a;1,5\nb;2',
     [

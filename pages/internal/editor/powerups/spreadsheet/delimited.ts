@@ -69,7 +69,10 @@ export const delimiterOfBlock = (text: string): string => (isTabular(text) ? del
 
 /** The cells of a text from another program, at the places that they have there. */
 export function readBlock(text: string): string[][] {
-  const rows = parseDelimited(text, delimiterOfBlock(text)).map(asCells);
+  const delimiter = delimiterOfBlock(text);
+  const cells = parseDelimited(text, delimiter);
+  // Only a CSV text has marks: in a single cell, and between tabs, an apostrophe is what somebody wrote.
+  const rows = delimiter === '\t' ? cells : cells.map(asCells);
   // Programs end the last row like all others.
   if (rows.length > 1 && rows.at(-1)?.join('') === '') rows.pop();
   return rows;

@@ -21,7 +21,13 @@ export async function handleCopyCSV(spreadsheet: QZ_Spreadsheet_ID): Promise<voi
 
 /** Formulas stay formulas in it. */
 export function handleExportCSV({ document: sheet }: QZ_Spreadsheet_ID, filename = 'spreadsheet.csv'): void {
-  if (sheet) downloadText(buildCSV(sheet.data, sheet.formulas), filename);
+  if (!sheet) return;
+  try {
+    const text = buildCSV(sheet.data, sheet.formulas);
+    download(() => downloadText(text, filename));
+  } catch (error) {
+    tellFailure('Error exporting spreadsheet to CSV format.', error);
+  }
 }
 
 export async function handleExportXLSX(spreadsheet: QZ_Spreadsheet_ID, filename = 'spreadsheet.xlsx'): Promise<void> {
@@ -30,8 +36,22 @@ export async function handleExportXLSX(spreadsheet: QZ_Spreadsheet_ID, filename 
   try {
     const [{ writeWorkbook }] = await Promise.all([import('./workbook.ts'), loadFormulas()]);
     results.takeIn(sheet, spreadsheet.field);
-    downloadWithNotice(await writeWorkbook(sheet, (id) => results.resultOf(id)), filename);
+    const file = await writeWorkbook(sheet, (id) => results.resultOf(id));
+    download(() => downloadWithNotice(file, filename));
   } catch (error) {
-    void alert('Error exporting spreadsheet to XLSX format.', { detail: problemText(error) });
+    tellFailure('Error exporting spreadsheet to XLSX format.', error);
   }
+}
+
+function download(offer: () => void): void {
+  try {
+    offer();
+  } catch (error) {
+    tellFailure('Error downloading file. Please try again.', error);
+  }
+}
+
+function tellFailure(sentence: string, error: unknown): void {
+  console.error(error);
+  void alert(sentence, { detail: problemText(error) });
 }
