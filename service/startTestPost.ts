@@ -30,6 +30,8 @@ export async function startTestPost() {
       answer();
     },
   });
+  // On a busy machine its code comes later than whoever has sent the first mail waits.
+  await import('nodemailer');
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   post.url = `smtp://127.0.0.1:${(server.server.address() as AddressInfo).port}`;
   vi.stubEnv('QZ_MAIL_SERVER', post.url);

@@ -167,7 +167,7 @@ test('a vote on a very long page waits in its window until the service has read 
     return answer;
   };
   expect(await send()).toEqual({ failed: expect.stringContaining('kept in this window') });
-  await expect.poll(send, { timeout: 20_000 }).not.toHaveProperty('failed');
+  await expect.poll(send).not.toHaveProperty('failed');
   const unsaved = (await projects.getPageData(ada, id, '', 'a', false, null, true, true))?.unsaved?.edits;
   expect(JSON.stringify(unsaved)).toContain(grace.username);
 });

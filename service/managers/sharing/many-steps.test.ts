@@ -66,7 +66,7 @@ test('whatever was shared, moved and withdrawn before, nobody learns what is wri
     }
   });
   await fc.assert(walk, { numRuns: 25 });
-}, 60_000);
+});
 
 /** For Bert. */
 const allThatIsListed = (...places: string[]): Promise<unknown[]> =>

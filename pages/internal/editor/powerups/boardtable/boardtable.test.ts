@@ -422,7 +422,7 @@ test('of a long table only what lies near the view is drawn; it is as high as al
     table.redrawNow();
     return offsetHeight;
   };
-  await expect.poll(drawn, { timeout: 10_000 }).toBeLessThan(100);
+  await expect.poll(drawn).toBeLessThan(100);
   await expect.poll(() => table.height).toBe(wholeHeight());
   const numberAt = (row: number) => all('tr[data-row]').find(({ textContent }) => textContent?.includes(`No. ${row}`));
   expect([numberAt(0) !== undefined, numberAt(700)]).toEqual([true, undefined]);

@@ -106,15 +106,22 @@ test('cells of delimited text are what another reader finds in them', () => {
   expect(parseDelimited('a"b,"c"d\r\n', ',')).toEqual([['a"b', 'cd'], ['']]);
 });
 
-test.each([
-  ['very many columns', 'a,b\n'.repeat(2) + '",'.repeat(25_000)],
-  ['people of one name', `Name,Manager\n${'Ada,Ada\n'.repeat(20_000)}`],
-  ['a long chain of command', `Name,Manager\n${Array.from({ length: 20_000 }, (_, index) => `P${index},P${index + 1}\n`).join('')}`],
-  ['blanks between addresses', `https://a.example/${' '.repeat(100_000)}b`],
-])('%s stop no window', (_, text) => {
+const peopleAnd = (managerOf: (index: number) => string) =>
+  `Name,Manager\n${Array.from({ length: 60_000 }, (_, index) => `P${index},${managerOf(index)}\n`).join('')}`;
+const timeToRead = (text: string) => {
   const begin = performance.now();
   readTreeSource(text);
-  expect(performance.now() - begin).toBeLessThan(3000);
+  return performance.now() - begin;
+};
+
+test.each([
+  ['very many columns', 'a,b\n'.repeat(2) + '",'.repeat(25_000)],
+  ['people of one name', `Name,Manager\n${'Ada,Ada\n'.repeat(60_000)}`],
+  ['a long chain of command', peopleAnd((index) => `P${index + 1}`)],
+  ['blanks between addresses', `https://a.example/${' '.repeat(100_000)}b`],
+])('%s stop no window', (_, text) => {
+  // However busy the machine is, an ordinary table takes its time there too.
+  expect(timeToRead(text)).toBeLessThan(10 * timeToRead(peopleAnd(() => 'P0')));
 });
 
 test('pruning keeps what is nearest to the root', () => {

@@ -226,7 +226,7 @@ test('who only looks goes to the comments of others by keys, and comes back', as
     'Reviewer',
   );
   const stop = browser.getByRole('button', { name: 'Too slow, Comment' });
-  await expect.element(stop, { timeout: 5000 }).toBeInTheDocument();
+  await expect.element(stop).toBeInTheDocument();
   (stop.element() as HTMLElement).focus();
   await userEvent.keyboard('{Enter}');
   await expect.element(browser.getByRole('dialog', { name: 'Comment' })).toHaveTextContent('Too slow');
