@@ -97,6 +97,14 @@ export class SheetText {
     return remember(sheet.text, sheet).text;
   }
 
+  /** The text after a change of very many cells. All but these sections stays as it is written. */
+  withSections(changed: ReadonlySet<string>, sheet: Worksheet): string {
+    let next = this.withExtent({ rows: sheet.rows, cols: sheet.cols, ...(sheet.lines && { lines: sheet.lines }) });
+    for (const section of sections)
+      if (changed.has(section)) next = next.replaced(section, next.spans[section], encoded(JSON.stringify(sheet[section]).slice(1, -1)));
+    return remember(next.text, next).text;
+  }
+
   valueOf(key: string): unknown {
     const [section, id] = key.split(' ') as [Section, string];
     const span = this.find(section, id);

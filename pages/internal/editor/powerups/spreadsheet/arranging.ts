@@ -26,10 +26,16 @@ const recent: Arranged[] = [];
  * The text of a sheet after lines of it were inserted, deleted or moved. What that has changed is known then, and nobody goes through all
  * cells. `seen` are the cells that the change has written in besides, by the lasting names of their lines.
  */
-export function arrangedBy(change: (sheet: Worksheet) => unknown, sheet: Worksheet, text: string, seen: readonly string[] = []): string {
+export function arrangedBy(
+  change: (sheet: Worksheet) => unknown,
+  sheet: Worksheet,
+  text: string,
+  seen: readonly string[] = [],
+  write: (sheet: Worksheet) => string = encodedJSON.write,
+): string {
   const arranged = { ...sheet };
   change(arranged);
-  const after = encodedJSON.write(arranged);
+  const after = write(arranged);
   recent.unshift({ before: text, after, difference: differenceOf(sheet, arranged, seen), now: arranged });
   recent.splice(3);
   return after;

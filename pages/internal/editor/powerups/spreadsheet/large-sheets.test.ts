@@ -40,6 +40,8 @@ test('cells that are written into the stored text are there as if all of it had 
   const thorough = Object.create(spreadsheet, { partlyRead: { value: undefined } });
   const anyCell = () => getCellId(next(7), next(5));
   const { setcells, clearcells, pastecells, toggleBold, clearFormat, setCellFormat, growbelow } = spreadsheetChanges;
+  const asNumbers = (sheet: Worksheet, { cells }: { readonly cells: readonly string[] }) =>
+    setCellFormat(sheet, { cells, format: 'number', options: { decimals: 2 } });
   const changes: readonly (() => (sheet: Worksheet) => void)[] = [
     () => {
       const written = Object.fromEntries([pick(values), pick(values)].map((value) => [anyCell(), value]));
@@ -60,7 +62,7 @@ test('cells that are written into the stored text are there as if all of it had 
     () => (sheet) => growbelow(sheet, { row: sheet.rows - 1 }),
     // So many that the whole text is written.
     () => {
-      const [value, change] = [pick(values), pick([undefined, clearcells, toggleBold, clearFormat])];
+      const [value, change] = [pick(values), pick([undefined, clearcells, toggleBold, clearFormat, asNumbers])];
       return (sheet) => {
         const cells = getCellRange({ row: 0, col: 0 }, { row: sheet.rows - 1, col: sheet.cols - 1 });
         if (change) change(sheet, { cells });

@@ -1,3 +1,4 @@
+import { encodedJSON } from '#contract/powerups/document.ts';
 import { getCellId, parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import { isFormula } from '#contract/powerups/spreadsheet/formats.ts';
 import { lineNames, type NamedSheet, namesToKeep, ofCells, type SheetAxis } from '#contract/powerups/spreadsheet/lines.ts';
@@ -115,14 +116,22 @@ function filled(cells: Cells, { rows, cols, lines }: Extent, sheet: Worksheet, t
     const [down, across] = [names.rows[row], names.cols[col]];
     return down && across ? `${kind} ${down} ${across}` : [];
   });
-  return rewrittenBy(fill, sheet, text, seen);
+  const kinds = new Set(Object.keys(cells).map((key) => key.slice(0, key.indexOf(' '))));
+  if (kinds.has('data')) kinds.add('formulas');
+  return rewrittenBy(fill, sheet, text, seen, (next) => SheetText.of(text)?.withSections(kinds, next) ?? encodedJSON.write(next));
 }
 
 /** The text after a change that writes in very many cells, or gives lines other sizes. Whoever shows a sheet changes it in place, so two share nothing. */
-export function rewrittenBy(change: (sheet: Worksheet) => unknown, sheet: Worksheet, text: string, seen: readonly string[] = []): string {
+export function rewrittenBy(
+  change: (sheet: Worksheet) => unknown,
+  sheet: Worksheet,
+  text: string,
+  seen: readonly string[] = [],
+  write?: (sheet: Worksheet) => string,
+): string {
   const records = [...ofCells, 'formulas', 'rowHeights', 'columnWidths'] as const;
   const copied = (draft: Worksheet) => Object.assign(draft, Object.fromEntries(records.map((name) => [name, copyOf(sheet[name])])));
-  return arrangedBy((draft) => change(copied(draft)), sheet, text, seen);
+  return arrangedBy((draft) => change(copied(draft)), sheet, text, seen, write);
 }
 
 /** Of a large record, this takes half as long as to spread it. */
@@ -161,7 +170,9 @@ export function writtenBy(change: (sheet: Worksheet) => unknown, sheet: Workshee
   const noting = (kind: (typeof ofCells)[number]) => {
     const present = (id: string) => (`${kind} ${id}` in cells ? cells[`${kind} ${id}`] : sheet[kind][id]);
     const write = (id: string, value?: unknown) => {
-      cells[`${kind} ${id}`] = value;
+      // A change of the format writes each value anew, mostly as it was.
+      if (sheet[kind][id] === value) delete cells[`${kind} ${id}`];
+      else cells[`${kind} ${id}`] = value;
       return true;
     };
     const goThrough = () => {
