@@ -68,10 +68,10 @@ export const boardTableChanges = {
     const row = findField(table, fieldId) && findRow(table, rowId);
     if (row) setValue(row, fieldId, value);
   },
-  /** Writes a text into a cell as if somebody had typed it. */
-  settext(table: BoardTable, { rowId, fieldId, text, people }: OfCell & Known & { text: string }): void {
+  /** Writes a text into a cell as if somebody had typed it. Answers whether it fits there. */
+  settext(table: BoardTable, { rowId, fieldId, text, people }: OfCell & Known & { text: string }): boolean {
     const [field, row] = [findField(table, fieldId), findRow(table, rowId)];
-    if (field && row && field.type !== 'votes') setValue(row, fieldId, valueFrom(text, field, people));
+    return !field || !row || writeText(row, field, text, people);
   },
   /** An empty value takes a part of the style away. */
   setcellstyle(table: BoardTable, { rowId, fieldId, style }: OfCell & { style: Partial<Record<keyof TableCellStyle, unknown>> }): void {
@@ -244,18 +244,20 @@ export const boardTableChanges = {
       setValue(target, to.fieldId, ((target.cells[to.fieldId] ?? []) as MediaItem[]).toSpliced(index ?? Number.MAX_SAFE_INTEGER, 0, taken));
   },
 
-  /** Writes a block of texts from this cell on. The rows that it needs are added; what lies beyond the last field is lost. */
-  paste(table: BoardTable, { rowId, fieldId, grid, people }: OfCell & Known & { grid: TextGrid }): void {
+  /** Writes a block of texts from this cell on. The rows that it needs are added. Answers how many did not fit, or lie beyond the last field. */
+  paste(table: BoardTable, { rowId, fieldId, grid, people }: OfCell & Known & { grid: TextGrid }): number {
     const [from, left] = [table.rows.findIndex(({ id }) => id === rowId), table.cols.findIndex(({ id }) => id === fieldId)];
-    if (from < 0 || left < 0) return;
+    let lost = 0;
+    if (from < 0 || left < 0) return lost;
     for (const [line, texts] of grid.entries()) {
       const row = table.rows[from + line] ?? { id: newId('r'), cells: {} };
       if (from + line >= table.rows.length) table.rows.push(row);
       for (const [place, text] of texts.entries()) {
         const field = table.cols[left + place];
-        if (field && field.type !== 'votes') setValue(row, field.id, valueFrom(text, field, people));
+        if (field ? !writeText(row, field, text, people) : text.trim()) lost++;
       }
     }
+    return lost;
   },
   /** The order is stored. Empty cells come last either way. */
   sort(table: BoardTable, { fieldId, dir, people }: OfField & Known & { dir: 1 | -1 }): void {
@@ -361,6 +363,15 @@ function convert(table: BoardTable, field: TableField, type: TableFieldType, peo
     if (isEmpty(next) && text) lost++;
   }
   return lost;
+}
+
+/** False where the text is something that the field cannot hold: the cell is empty then. Votes are never written. */
+function writeText(row: TableRow, field: TableField, text: string, people?: readonly TablePerson[]): boolean {
+  if (field.type === 'votes') return true;
+  const value = valueFrom(text, field, people);
+  setValue(row, field.id, value);
+  // A "no" is a box without a tick.
+  return !isEmpty(value) || !text.trim() || field.type === 'checkbox';
 }
 
 function sortKey(row: TableRow, field: TableField, people?: readonly TablePerson[]): string | number | undefined {

@@ -144,7 +144,15 @@ export class Files {
   }
 
   deleteFolder(path: string): void {
-    if (this.database.run(`DELETE FROM files WHERE ${isBeneath}`, within(path))) this.#removeSoon();
+    this.deleteFolders([path]);
+  }
+
+  deleteFolders(paths: readonly string[]): void {
+    const sql = `
+      DELETE FROM files WHERE path IN (
+        SELECT files.path FROM json_each(?) CROSS JOIN files ON files.path > value || '/' AND files.path < value || '0'
+      )`;
+    if (this.database.run(sql, JSON.stringify(paths))) this.#removeSoon();
   }
 
   close(): void {

@@ -225,8 +225,11 @@ export class Projects {
   }
 }
 
+/** An SQL condition: a page or power-up in a workspace, whose `category` is the project that it was pinned from. */
+export const isPinned = "projectType IN ('powerup', 'pinpage')";
+
 /** An SQL condition: the pages and power-ups that were pinned from the project with this id. */
-export const pinnedFrom = "projectType IN ('powerup', 'pinpage') AND category = ?";
+export const pinnedFrom = `${isPinned} AND category = ?`;
 
 /** In SQL, the page that a pin leads to. */
 export const pinnedPage = "substr(projects.id, 1, instr(projects.id, '_') - 1)";
@@ -236,7 +239,7 @@ export const isPinOfDeleted = `projectType = 'pinpage'
   AND EXISTS (SELECT 1 FROM pages WHERE projectid = category AND eid = ${pinnedPage} AND deleteDate IS NOT NULL)`;
 
 /** An SQL condition: what was pinned from a project or a page in the trash, which stands for it there. */
-export const goesWithDrawing = `${isPinOfDeleted} OR projects.deletedon IS NOT NULL AND projectType IN ('powerup', 'pinpage')
+export const goesWithDrawing = `${isPinOfDeleted} OR projects.deletedon IS NOT NULL AND ${isPinned}
   AND category IN (SELECT id FROM projects WHERE projects.deletedon IS NOT NULL)`;
 
 interface ProjectRow

@@ -89,8 +89,9 @@ test('a workspace with very many items is deleted before anybody misses the serv
     ada.username,
   );
   await spaces.deleteAtelion(ada, 'large', '');
-  const start = performance.now();
+  const start = process.cpuUsage();
   await spaces.deleteSpacefromTrash(ada, 'large', '');
-  expect(performance.now() - start).toBeLessThan(5000);
+  const { user, system } = process.cpuUsage(start);
+  expect((user + system) / 1000).toBeLessThan(2000);
   expect(database.all('SELECT 1 FROM projects')).toEqual([]);
 });

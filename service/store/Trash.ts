@@ -4,7 +4,7 @@ import type { Service } from '../Service.ts';
 import type { UserRow } from './Accounts.ts';
 import type { Tables } from './Database.ts';
 import { projectFolder, spaceFolder } from './Files.ts';
-import { goesWithDrawing, pinnedFrom, pinnedPage, visible } from './Projects.ts';
+import { goesWithDrawing, isPinned, pinnedFrom, pinnedPage, visible } from './Projects.ts';
 
 type Project = Pick<ProjectRecord, 'id' | 'company'>;
 type Space = Pick<AtelionRecord, 'id' | 'clientid'>;
@@ -48,26 +48,19 @@ export class Trash {
     });
   }
 
-  deleteProject(project: Project): void {
-    const { database, files } = this.service;
-    for (const { id, company } of [project, ...database.all<Project>(`SELECT id, company FROM projects WHERE ${pinnedFrom}`, project.id)]) {
-      database.run('DELETE FROM projects WHERE id = ?', id);
-      files.deleteFolder(projectFolder({ id, company }));
-    }
+  deleteProject({ id }: Pick<ProjectRecord, 'id'>): void {
+    this.#deleteProjects('SELECT $id', { id });
   }
 
   /** Those of a page in workspaces, which lead nowhere without it. */
-  deletePins({ id }: Pick<Project, 'id'>, eid: string): void {
-    const sql = `SELECT id, company FROM projects WHERE projectType = 'pinpage' AND category = ? AND ${pinnedPage} = ?`;
-    for (const pin of this.service.database.all<Project>(sql, id, eid)) this.deleteProject(pin);
+  deletePins({ id }: Pick<ProjectRecord, 'id'>, eid: string): void {
+    this.#deleteProjects(`SELECT id FROM projects WHERE projectType = 'pinpage' AND category = $id AND ${pinnedPage} = $eid`, { id, eid });
   }
 
   deleteSpace(space: Space): void {
     const { database, files } = this.service;
-    // There may be thousands: one by one they would keep everybody waiting.
     database.transaction(() => {
-      for (const project of database.all<Project>('SELECT id, company FROM projects WHERE spaceId = ?', space.id))
-        this.deleteProject(project);
+      this.#deleteProjects('SELECT id FROM projects WHERE spaceId = $id', { id: space.id });
       database.run('DELETE FROM spaces WHERE id = ?', space.id);
       files.deleteFolder(spaceFolder(space));
     });
@@ -87,7 +80,14 @@ export class Trash {
     const { database } = this.service;
     const { limit } = this;
     for (const space of database.all<Space>('SELECT id, clientid FROM spaces WHERE deletedon < ?', limit)) this.deleteSpace(space);
-    for (const project of database.all<Project>('SELECT id, company FROM projects WHERE deletedon < ?', limit)) this.deleteProject(project);
+    this.#deleteProjects('SELECT id FROM projects WHERE deletedon < $limit', { limit });
+  }
+
+  /** Those whose ids the query finds, and what was pinned from them. There may be thousands: one by one they would keep everybody waiting. */
+  #deleteProjects(found: string, values: object): void {
+    const { database, files } = this.service;
+    const sql = `DELETE FROM projects WHERE id IN (${found}) OR ${isPinned} AND category IN (${found}) RETURNING id, company`;
+    database.transaction(() => files.deleteFolders(database.all<Project>(sql, values).map(projectFolder)));
   }
 }
 

@@ -19,19 +19,27 @@ export function keepLostWords(reason: string, typed: string): void {
     return;
   }
   const id = crypto.randomUUID();
-  const copy = (words: string) =>
-    copyToClipBoard4(words).then(() => notice(`${reason} What you wrote is in the clipboard.`, { time: 8000 }));
-  const offer = (words: string) =>
-    notice(reason, { action: 'Copy what you wrote', run: () => void copy(words).catch(() => {}), time: 60_000 });
   restUntilPause(rest, (more) => {
     // By now the clipboard may hold something else.
-    offer(typed + more);
+    offerToCopy(reason, typed + more);
     return leaveAndOffer(reason, typed + more, id);
   });
   void leaveWords(reason, typed, { id });
   // The system refuses while another window has the focus.
-  copy(typed).catch(() => offer(typed));
+  copy(reason, typed).catch(() => offerToCopy(reason, typed));
 }
+
+/** Offers words that their field could not take. Its user has left it, and goes on with the keys elsewhere. */
+export function offerLostWords(reason: string, typed: string): void {
+  void leaveWords(reason, typed);
+  offerToCopy(reason, typed);
+}
+
+const offerToCopy = (reason: string, words: string): void =>
+  notice(reason, { action: 'Copy what you wrote', run: () => void copy(reason, words).catch(() => {}), time: 60_000 });
+
+const copy = (reason: string, words: string): Promise<void> =>
+  copyToClipBoard4(words).then(() => notice(`${reason} What you wrote is in the clipboard.`, { time: 8000 }));
 
 /** Somebody else has deleted what a dialog or a panel is about, and it goes with that. What the user was writing there is offered. */
 export function closeWithThing(close: () => void): void {

@@ -22,6 +22,11 @@ export function renderSoon(drawn: Redrawable): void {
   waiting.add(drawn);
 }
 
+/** Draws one at once, if it would be drawn in the next frame. */
+export function renderIfWaiting(drawn: Redrawable): void {
+  if (waiting.delete(drawn)) renderGuarded(drawn);
+}
+
 /** Redraws the followers of a component that is not redrawn itself. */
 export function renderFollowers(component: Redrawable): void {
   for (const follower of followers) if (follower.followed.includes(component)) renderSoon(follower);

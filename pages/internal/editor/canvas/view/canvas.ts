@@ -3,7 +3,7 @@ import type { Box, Point } from '#common/utils/geometry.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { sizeSettingsOf } from '../../model/page-size.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
-import { renderSoon, renderWaiting } from '../../model/render-queue.ts';
+import { renderIfWaiting, renderSoon, renderWaiting } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
 import type { EditorState } from '../EditorState.ts';
 import type { WritableEditor } from '../WritableEditor.ts';
@@ -54,6 +54,11 @@ export const canvasOperations = {
   resizePageSoon(): void {
     growing.editor = this;
     renderSoon(growing);
+  },
+
+  /** The same before the view goes to a place: it goes no further than the page reaches. */
+  resizePageIfWaiting(): void {
+    renderIfWaiting(growing);
   },
 
   /** What lies behind or over all pages; the feature of the grid paints it. */

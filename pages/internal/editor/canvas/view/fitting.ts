@@ -121,6 +121,7 @@ export const fittingOperations = {
     const { holder, area } = this.canvas;
     // The panels beside the canvas take their room first.
     this.view?.renderNow();
+    this.resizePageIfWaiting();
     const room = (canvas: number, length: number) => {
       const free = canvas - Math.round(length * this.SCALE);
       return free >= 0 ? free / 2 : this.fillsWindow ? 0 : this.pageAreaPadding / 2;

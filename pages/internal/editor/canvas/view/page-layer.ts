@@ -25,6 +25,7 @@ export const pageTranslation = (x: number, y: number): string => `calc(${x}px * 
 
 /** Brings a place of the page to the middle of the canvas. */
 export function centerOnPlace(editor: EditorController, x: number, y: number, behavior: ScrollBehavior = 'instant'): void {
+  editor.resizePageIfWaiting();
   const seen = editor.areaAround(0);
   const [left, top] = [x - seen.x - seen.width / 2, y - seen.y - seen.height / 2];
   editor.canvas.holder.scrollBy({ left: left * editor.SCALE, top: top * editor.SCALE, behavior });

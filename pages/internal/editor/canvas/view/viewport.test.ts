@@ -5,6 +5,7 @@ import { page as screen } from 'vitest/browser';
 import { holds } from '#common/utils/geometry.ts';
 import type { Role } from '#contract/records/ProjectRecord.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
+import { centerOnPlace } from './page-layer.ts';
 
 const foot = '<component type="QZ_Rectangle2" eid="a" cid="a" x="20" y="780" w="350" h="60"><settings></settings></component>';
 const phone = (components = foot) =>
@@ -70,4 +71,21 @@ test('a page with a size to which a preview has led comes back as one left it, b
   await leaveRoom(256);
   const near = (value: number) => expect.closeTo(value, -0.5);
   await expect.poll(() => [editor.SCALE, editor.viewCenter]).toEqual([0.8, { x: near(x), y: near(y) }]);
+});
+
+test('the view goes to a place on a page that has only just grown so far', async () => {
+  const board = `<component type="Page" w="0" h="0"><settings></settings><children>${foot}</children></component>`;
+  const { editor } = await openTestEditor({ one: board });
+  editor.start();
+  const [component] = editor.page?.childComponents.data ?? [];
+  const reach = [
+    () => editor.centerOn({ x: 500, y: 6000 }),
+    () => centerOnPlace(editor, 500, 9000),
+    () => editor.showBox({ x: 400, y: 11_900, width: 200, height: 200 }),
+  ].map((go, index) => {
+    if (component) component.esize = { width: 350, height: 7000 + 3000 * index };
+    go();
+    return Math.round(editor.viewCenter.y / 100) * 100;
+  });
+  expect(reach).toEqual([6000, 9000, 12_000]);
 });

@@ -75,6 +75,7 @@ export const zoomOperations = {
 
   centerOn({ x, y }: Point, behavior: ScrollBehavior = 'instant'): void {
     this.viewportStateController.untouched = null;
+    this.resizePageIfWaiting();
     const now = this.viewCenter;
     this.canvas.holder.scrollBy({ left: (x - now.x) * this.SCALE, top: (y - now.y) * this.SCALE, behavior });
   },

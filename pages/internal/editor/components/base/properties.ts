@@ -162,7 +162,8 @@ export const font = aspect(
   },
 );
 
-const placeOf = ({ textAlign, keepsLeft }: { textAlign?: string; keepsLeft?: boolean }) =>
+/** Where the lines of a text begin, as `text-align` says it. */
+export const placeOf = ({ textAlign, keepsLeft }: { readonly textAlign?: string; readonly keepsLeft?: boolean }): string | undefined =>
   textAlign === 'left' && !keepsLeft ? 'start' : textAlign;
 
 export interface Text extends Font {

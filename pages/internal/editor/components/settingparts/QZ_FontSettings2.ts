@@ -6,7 +6,9 @@ import { beginsRight, type Font, type Spacing, type Text } from '../base/propert
 import { SettingsPart } from '../base/SettingsPart.ts';
 
 /** The font of all text of a component. */
-export class QZ_FontSettings2 extends SettingsPart<Font & Partial<Pick<Text, 'textAlign'> & Spacing & { textPadding: number }>> {
+export class QZ_FontSettings2 extends SettingsPart<
+  Font & Partial<Pick<Text, 'textAlign'> & Spacing & { textPadding: number; beginsRight: boolean }>
+> {
   override readonly title = 'Font';
   override readonly icon = 'typography';
   override readonly needs = 'fontSize';
@@ -69,7 +71,9 @@ export class QZ_FontSettings2 extends SettingsPart<Font & Partial<Pick<Text, 'te
   /** A text that runs from the right stands there until somebody chooses. */
   private get alignment(): Property<keyof typeof aligns> {
     const property = this.property('textAlign');
-    return property.value === 'left' && this.components.some(beginsRight) ? { ...property, value: 'right' } : property;
+    return property.value === 'left' && this.components.some((each) => each.beginsRight ?? beginsRight(each))
+      ? { ...property, value: 'right' }
+      : property;
   }
 
   /** The selected components that have a font. */

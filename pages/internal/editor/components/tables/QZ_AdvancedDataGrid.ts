@@ -8,7 +8,7 @@ import { closeToolbarOf, convertPrompt } from '../base/GeneratingToolbar.ts';
 import { holdLetters } from '../base/hold-letters.ts';
 import { font, inkOnPaper, QZ_Component, shadow, tones, withProperties } from '../base/kind.ts';
 import type { ActingItems } from '../base/played.ts';
-import type { LineStyle } from '../base/properties.ts';
+import { beginsRight, type LineStyle } from '../base/properties.ts';
 import { blankCell, type Cell, type Cells, headerLook, readCells, writeCells } from './cells.ts';
 import { drawTable, gridCellText } from './draw-table.ts';
 import { growRows, type TableAxis } from './lines.ts';
@@ -93,6 +93,20 @@ export class QZ_AdvancedDataGrid
         },
       });
     }
+  }
+
+  /** Whether the left was chosen for the selected cells. */
+  get keepsLeft(): boolean {
+    return this.commonValue('keepsLeft') === true;
+  }
+
+  set keepsLeft(isChosen: boolean) {
+    this.updateSettings('keepsLeft', isChosen || undefined);
+  }
+
+  /** Whether a selected cell stands at the right because its text begins there. */
+  get beginsRight(): boolean {
+    return this.cells.some((cells, row) => cells.some((cell, column) => this.selected({ row, column }) && beginsRight(cell)));
   }
 
   /** The last row is no header. */

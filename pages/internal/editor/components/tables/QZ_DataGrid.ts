@@ -14,6 +14,7 @@ import {
   inlineStyle,
   namedFill,
   PropertiesPanel,
+  placeInRow,
   QZ_Component,
   shadow,
   slider,
@@ -54,9 +55,10 @@ export class QZ_DataGrid extends withProperties(
 
   protected override draw() {
     const { rows, width } = this.cells;
-    const cellLook = { ...textPadding.css(this), justifyContent: this.textAlign };
+    const { textAlign, keepsLeft } = this;
+    const lookOf = (text: string) => inlineStyle(textPadding.css(this), { justifyContent: placeInRow({ text, textAlign, keepsLeft }) });
     const cell = (text = '') =>
-      html`<div class="qzDataGridCell" style=${inlineStyle(cellLook)}><span dir="auto">${markup(text.trim())}</span></div>`;
+      html`<div class="qzDataGridCell" style=${lookOf(text)}><span dir="auto">${markup(text.trim())}</span></div>`;
     const row = (cells: string[], index: number) =>
       html`<div class="kind-table-row" style=${inlineStyle(this.lookOfRow(index))}>${Array.from({ length: width }, (_, column) => cell(cells[column]))}</div>`;
     const style = inlineStyle(font.css(this), rulesOf(this, this.borderShow), corners.css(this), shadow.css(this), {

@@ -26,7 +26,7 @@ export const blankCell = {
 };
 
 /** A cell of a table. It keeps whatever further keys it was stored with. */
-export type Cell = Readonly<typeof blankCell>;
+export type Cell = Readonly<typeof blankCell & Partial<Pick<Text, 'keepsLeft'>>>;
 export type CellRow = readonly Cell[];
 /** Rows of one length, from the top. */
 export type Cells = readonly CellRow[];

@@ -6,7 +6,7 @@ import type { StyleInfo } from 'lit/directives/style-map.js';
 import { hexToRGB } from '#common/utils/colours.ts';
 import { htmlDecode } from '#common/utils/escaping.ts';
 import { glyph } from '../base/glyph.ts';
-import { font, inlineStyle, type LineStyle, shadow } from '../base/properties.ts';
+import { font, inlineStyle, type LineStyle, placeInRow, placeOf, shadow } from '../base/properties.ts';
 import type { Cell, CellRow } from './cells.ts';
 import type { QZ_AdvancedDataGrid } from './QZ_AdvancedDataGrid.ts';
 
@@ -65,15 +65,15 @@ function drawRow(row: CellRow, index: number, target?: string): TemplateResult {
 }
 
 function drawCell(cell: Cell, item: string, isHighlighted: boolean): TemplateResult {
-  const { fontWeight, fontStyle, textDecoration, textAlign } = cell;
+  const { fontWeight, fontStyle, textDecoration } = cell;
   const style = inlineStyle({
     fontWeight,
     fontStyle,
     textDecoration,
-    textAlign,
+    textAlign: placeOf(cell),
     color: cell.fontColor,
     fontSize: `${cell.fontSize}px`,
-    justifyContent: textAlign,
+    justifyContent: placeInRow(cell),
     paddingInline: `min(${cell.textPadding}px, 45%)`,
     backgroundColor: hexToRGB(cell.fillColor, cell.fillAlpha),
   });

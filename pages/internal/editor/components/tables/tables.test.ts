@@ -21,6 +21,29 @@ test.each([
   expect(table.gridLayout.includes('"own":1')).toBe(gridLayout.includes('own'));
 });
 
+test.each(['QZ_DataGrid', 'QZ_AdvancedDataGrid'])(
+  'a cell that runs from the right stands there in a %s, until the left is chosen',
+  async (kind) => {
+    const { add, editor } = await canvasAtHand();
+    const table = await add(kind);
+    if ('gridLayout' in table) (table as QZ_AdvancedDataGrid).updateSettings('text', 'مرحبا', ({ row, column }) => row + column === 0);
+    else (table as QZ_DataGrid).text = 'مرحبا, Hello';
+    const room = () => {
+      table.renderNow();
+      return [...table.element.querySelectorAll('.qzDataGridCell')].slice(0, 2).map((cell) => {
+        const [outer, inner] = [cell, cell.lastElementChild as Element].map((each) => each.getBoundingClientRect()) as [DOMRect, DOMRect];
+        return inner.left - outer.left > outer.right - inner.right ? 'right' : 'left';
+      });
+    };
+    expect(room()).toEqual(['right', 'left']);
+    editor.selectComponent(table);
+    await screen.getByRole('group', { name: 'Align', exact: true }).getByRole('button', { name: 'Left' }).click();
+    expect(room()).toEqual(['left', 'left']);
+    await userEvent.keyboard('{Control>}z{/Control}');
+    expect(room()).toEqual(['right', 'left']);
+  },
+);
+
 test('the older table is written as lines of text', async () => {
   const { add, editor } = await canvasAtHand();
   const table = await add<QZ_DataGrid>('QZ_DataGrid', { text: 'a,b' });

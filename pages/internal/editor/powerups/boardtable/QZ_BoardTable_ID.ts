@@ -182,6 +182,12 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
     return { height: this.autoSize || height < this.height - 1 ? height : this.height };
   }
 
+  override followEdit(changed: ReadonlySet<string>): void {
+    const { esize } = this;
+    super.followEdit(changed);
+    if (this.isFitted && this.autoSize && changed.has('tableData')) this.rows.awaitRoom(esize);
+  }
+
   /** What makes its fields wider makes the table wider. */
   protected override followChange(name: keyof typeof boardTableChanges, { cols, style }: BoardTable, before: BoardTable): void {
     if (style.scroll) return;
@@ -338,6 +344,7 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
   /** What somebody writes in may have gone. */
   override laidOut(): void {
     this.rows.settle();
+    this.rows.makeRoom();
     if (this.field?.isLost) this.endWriting();
     // Somebody may have deleted its row or its field.
     if (this.selected && !this.told) this.select(undefined);

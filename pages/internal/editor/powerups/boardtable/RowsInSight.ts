@@ -1,5 +1,9 @@
 import type { TableRow } from '#contract/powerups/boardtable/document.ts';
 import type { BoardTable } from '#contract/powerups/boardtable.ts';
+import { followGrowth } from '#editor/components/sections/make-room.ts';
+import { uprightBox } from '#editor/model/box-around.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { OneStep } from '#editor/model/undo/OneStep.ts';
 import { isStepUnderWay } from '#editor/model/undo/step.ts';
 import { placeInside } from '../base/places.ts';
 import { textOfRow } from './KeptTables.ts';
@@ -13,6 +17,8 @@ const mostInStep = 1000;
 const atATime = 50;
 /** How far beyond the canvas rows are drawn, in screen pixels; before a gap comes as near as half of that, it is filled. */
 const reach = 600;
+
+type Size = Readonly<QZ_BoardTable_ID['esize']>;
 
 /** Stands in the place of rows that nobody sees. */
 export interface Gap {
@@ -35,6 +41,8 @@ export class RowsInSight {
   private awaited = new Map<string, string>();
   /** All rows are measured, or drawn. */
   isComplete = true;
+  /** What the table took before a step that changed the heights of too many rows. */
+  private outgrown: { readonly size: Size; step: OneStep } | undefined;
   private gaps: IntersectionObserver | undefined;
   private isPrinted = false;
 
@@ -94,6 +102,28 @@ export class RowsInSight {
     }
     awaited.clear();
     if (count > 0 && (!isComplete || count >= atATime)) table.redraw();
+  }
+
+  /** A step of the user has ended before all heights are known: what the table then comes to cover makes room as a part of it. */
+  awaitRoom(size: Size): void {
+    if (this.isComplete) return;
+    const outgrown = { size: this.outgrown?.size ?? size, step: new OneStep() };
+    this.outgrown = outgrown;
+    // The step is only recorded when it is over.
+    queueMicrotask(() => {
+      outgrown.step = new OneStep(this.table.onPage?.undo.at(-1));
+    });
+  }
+
+  /** Call it once the table has taken its size. */
+  makeRoom(): void {
+    const { outgrown, isComplete, table } = this;
+    const { onPage: page } = table;
+    if (!outgrown || !isComplete || document.fonts.status === 'loading') return;
+    this.outgrown = undefined;
+    if (!page || table.angle || table.isReadonly || !outgrown.step.stands(page.undo)) return;
+    const before = { ...uprightBox(table), ...outgrown.size };
+    outgrown.step.add(page.undo, () => QZ_ChangeManager.edit([table], () => followGrowth(page, table, before)));
   }
 
   private watch(gaps: NodeListOf<Element>): void {

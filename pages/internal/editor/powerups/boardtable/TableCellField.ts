@@ -2,7 +2,7 @@ import { giveUpIn } from '#common/kept/typing.ts';
 import { joinUnfinished } from '#common/unfinished.ts';
 import { mergePlainWords } from '#common/utils/merge-words.ts';
 import { storingWhileWritten } from '#common/utils/storing-while-written.ts';
-import { keepLostWords } from '#common/widgets/lost-words.ts';
+import { keepLostWords, offerLostWords } from '#common/widgets/lost-words.ts';
 import { typedNumber } from '#contract/numbers.ts';
 import type { Sticky, TableField, TableFieldType } from '#contract/powerups/boardtable/document.ts';
 import type { OfCell } from '#contract/powerups/boardtable.ts';
@@ -78,8 +78,10 @@ export class TableCellField {
     if (this.isLost) this.keep('Somebody else has deleted this cell.');
     else if (this.isConverted) this.convert();
     else this.store(true);
+    const { isUnread, element } = this;
+    if (isUnread) offerLostWords('What you wrote is no number.', element.value);
     // A number may be stored otherwise than it was typed, as 1.50.
-    if (this.type === 'number' && this.typed === this.table.valueAt(this.cell)) giveUpIn(this.element);
+    if (isUnread || (this.type === 'number' && this.typed === this.table.valueAt(this.cell))) giveUpIn(element);
   }
 
   /** Somebody else has given the field another type meanwhile. */
@@ -132,12 +134,21 @@ export class TableCellField {
     return typedNumber(settleCell(this.element.value));
   }
 
+  /** Words where a number belongs, which the cell cannot hold. */
+  private get isUnread(): boolean {
+    const { table, cell, type, element, first } = this;
+    const isOfNumbers = type === 'number' && table.fieldOf(cell)?.type === type && !this.isLost;
+    return isOfNumbers && element.value !== first && element.value.trim() !== '' && this.typed === undefined;
+  }
+
   private store(isEnd = false): void {
     const { table, cell, noteId, present, stored } = this;
     const { value } = this.element;
     const undo = table.onPage?.undo;
     const isGone = noteId !== undefined && isEnd && !value.trim();
     if (!undo || this.isConverted || (value === stored && !isGone)) return;
+    // The number of somebody else stays, and the old one until its user has left the cell.
+    if (this.isUnread && (!isEnd || table.valueAt(cell) !== typedNumber(settleCell(stored)))) return;
     const text = this.isText && present.trim() && present !== stored ? mergePlainWords(stored, value, present) : value;
     this.stored = value;
     const write = () => {

@@ -5,6 +5,7 @@ import { closePopover, openPopover } from '#common/widgets/popover.ts';
 import { findRow, type TableField, type TableFieldType, type TableRow } from '#contract/powerups/boardtable/document.ts';
 import type { OfCell } from '#contract/powerups/boardtable.ts';
 import { type Follower, followers } from '#editor/model/render-queue.ts';
+import { openInFront } from '#editor/model/undo/front.ts';
 import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
 
 /** What a menu is about. It goes on to the menus that it leads to. */
@@ -82,6 +83,7 @@ export class TableMenu implements Follower {
     element.addEventListener('keydown', (event) => this.pressKey(event), { capture: true });
     const lifetime = openPopover(anchor, element);
     followers.add(this);
+    openInFront(() => this.opened?.element === element);
     lifetime?.addEventListener('abort', () => {
       followers.delete(this);
       if (this.opened?.element !== element) return;

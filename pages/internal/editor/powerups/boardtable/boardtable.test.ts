@@ -123,6 +123,19 @@ test('the row whose menu is opened is the one that Delete is for', async () => {
   await expect.poll(() => rows().slice(1)).toEqual(['Alder|3.14159|new|', 'Birch|12|old|Yes', 'Durian||old|']);
 });
 
+test('while the menu of a cell is open, undo takes back nothing that was done before', async () => {
+  const { table, editor, rows, enterAt, cell } = await open();
+  table.change('addrow', {});
+  await enterAt(0, 0);
+  await userEvent.click(cell(0, 2));
+  await userEvent.keyboard('{ArrowDown}');
+  expect(document.activeElement?.matches('.boardtable-menu .qz-row')).toBe(true);
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect([rows().length, editor.page?.undo.length]).toEqual([6, 1]);
+  await userEvent.keyboard('{Escape}{Control>}z{/Control}');
+  await expect.poll(() => rows().length).toBe(5);
+});
+
 test('a menu stays in the window, however high the table is', async () => {
   const { table, all } = await open();
   for (let count = 0; count < 60; count++) table.change('addrow', {});
@@ -170,6 +183,35 @@ test('a number that is only visited stays as it was; with a unit it is still one
   await userEvent.keyboard('40');
   await storeUnfinished();
   expect(rows().map((row) => row.split('|')[1])).toEqual(['Size', '12', '1234.5', '', '40']);
+});
+
+test('words that a number cell cannot hold are offered to their user, who goes on typing, and take no number of somebody else', async () => {
+  const { table, rows, enterAt } = await open();
+  const sizes = () => rows().map((row) => row.split('|')[1]);
+  const [fieldId = '', rowId = ''] = [table.document?.cols[1]?.id, table.document?.rows[1]?.id];
+  const told = page.getByText('What you wrote is no number.');
+  await enterAt(0, 1);
+  await userEvent.keyboard('{Control>}a{/Control}十二{Tab}');
+  await expect.element(told).toBeVisible();
+  await expect.element(page.getByRole('button', { name: 'Copy what you wrote' })).toBeVisible();
+  await userEvent.keyboard('{Shift>}{Tab}{/Shift}１２．５{Enter}about that');
+  await storeUnfinished();
+  expect(sizes()).toEqual(['Size', '12.5', '12', '5', '']);
+  table.setCell({ rowId, fieldId }, 77);
+  await userEvent.keyboard('{Enter}8{Enter}');
+  await expect.poll(sizes).toEqual(['Size', '12.5', '77', '8', '']);
+  await expect.element(told).toBeVisible();
+  const paste = (text: string) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/plain', text);
+    takeTableClipboard(table, new ClipboardEvent('paste', { clipboardData }));
+  };
+  table.select({ type: 'cell', rowId, fieldId });
+  paste('many');
+  await expect.element(page.getByText("1 value didn't fit.")).toBeVisible();
+  paste('few\tnew\tno\tbeyond\n3\told\tyes');
+  await expect.element(page.getByText("2 values didn't fit.")).toBeVisible();
+  expect(sizes()).toEqual(['Size', '12.5', '', '3', '']);
 });
 
 test('in Germany a number is written and read with a comma, and a visit changes none', async () => {

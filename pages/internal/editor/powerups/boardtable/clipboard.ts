@@ -1,5 +1,6 @@
 import { type CopiedCells, copyOfCells, customsOfMarkup } from '#common/utils/copied-cells.ts';
 import { customsBeside, parseDelimited } from '#common/utils/csv.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { TableField } from '#contract/powerups/boardtable/document.ts';
 import { gridOfTable } from '#contract/powerups/boardtable/grids.ts';
 import type { OfCell, TextGrid } from '#contract/powerups/boardtable.ts';
@@ -24,7 +25,7 @@ export function takeTableClipboard(table: QZ_BoardTable_ID, { type, clipboardDat
     if (isBlock(text)) paste(table, selected, text, markup);
     else {
       const [[settled = text] = []] = settleFor([table.fieldOf(selected)], [[text]], customsOfMarkup(markup, [[text.trim()]]));
-      table.change('settext', { ...selected, text: settled, people: table.people });
+      if (table.change('settext', { ...selected, text: settled, people: table.people }) === false) tellLost(1);
     }
     return true;
   }
@@ -62,7 +63,11 @@ function paste(table: QZ_BoardTable_ID, { rowId, fieldId }: OfCell, text: string
   const fields = cols.slice(cols.findIndex(({ id }) => id === fieldId));
   const rows = readPastedRows(text, delimiter);
   const grid = settleFor(fields, rows, { ...customsBeside(delimiter), ...customsOfMarkup(markup, rows) });
-  if (grid.length > 0) table.change('paste', { rowId, fieldId, grid, people: table.people });
+  if (grid.length > 0) tellLost(table.change('paste', { rowId, fieldId, grid, people: table.people }));
+}
+
+function tellLost(count = 0): void {
+  if (count > 0) display_ActionIndicator(count === 1 ? "1 value didn't fit." : `${count} values didn't fit.`, 6000);
 }
 
 /** What is pasted while somebody writes: several cells go into the table, anything else is a part of the text. */

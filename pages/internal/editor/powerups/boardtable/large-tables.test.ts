@@ -121,3 +121,22 @@ test('after an outage, the edits of both come together at the price of their row
   const texts = read(String(value)).rows.map(({ cells }) => cells[fieldId]);
   expect([texts[0], texts[11], texts[100], texts[111], wholeReads < 10]).toEqual(['theirs 0', 'theirs 11', 'own 0', 'own 11', true]);
 });
+
+test('what lies below makes room also after a step that gives thousands of rows another height, and comes back with it', async () => {
+  const lines = Array.from({ length: 1500 }, (_, row) => [`No. ${row}`, 'A remark that needs more lines in a narrow column']);
+  const data = tableForm.write(tableFromGrid([['Order', 'Remark'], ...lines]));
+  const note = '<component type="QZ_Rectangle2" eid="b" cid="b" x="40" y="90000" w="90" h="60"><settings></settings></component>';
+  const { editor, powerUp: table } = await openPowerUp<QZ_BoardTable_ID>(storedPowerUp('QZ_BoardTable_ID', 'tableData', data) + note);
+  const below = editor.page?.getComponentByCID('b');
+  const isWhole = () => table.rows.isComplete && table.height === table.sheet?.offsetHeight;
+  await expect.poll(isWhole, { timeout: 30_000 }).toBe(true);
+  const end = () => table.y + table.height;
+  if (below) below.y = end() + 20;
+  const before = [below?.y, table.height];
+  const [, field] = table.document?.cols ?? [];
+  table.change('updatefield', { fieldId: field?.id ?? '', field: { w: 80 } });
+  await expect.poll(() => isWhole() && end() > Number(before[0]) && Number(below?.y) >= end(), { timeout: 30_000 }).toBe(true);
+  expect(editor.page?.undo).toHaveLength(1);
+  QZ_ChangeManager.execUndo();
+  await expect.poll(() => [below?.y, table.height]).toEqual(before);
+});
