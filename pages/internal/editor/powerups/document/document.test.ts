@@ -496,3 +496,10 @@ test('nothing moves when the editor opens', async () => {
   await enter();
   await expect.poll(tops).toEqual(atRest);
 });
+
+test('the caret comes to the line that one has pressed', async () => {
+  const { powerUp, all } = await open([{ insert: 'One\nTwo\nThree\n' }]);
+  const { left, top } = (all('.written-text > p')[1] as Element).getBoundingClientRect();
+  await powerUp.write({ x: left + 2, y: top + 5 });
+  expect(powerUp.view?.editor.state.selection.$from.parent.textContent).toBe('Two');
+});
