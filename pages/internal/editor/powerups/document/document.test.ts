@@ -503,3 +503,13 @@ test('the caret comes to the line that one has pressed', async () => {
   await powerUp.write({ x: left + 2, y: top + 5 });
   expect(powerUp.view?.editor.state.selection.$from.parent.textContent).toBe('Two');
 });
+
+test('a change draws only its own line anew, also among headings whose ids are not stored', async () => {
+  const { powerUp, all } = await open([{ insert: 'Plan' }, { insert: '\n', attributes: { header: 1 } }, { insert: 'One\nLast\n' }]);
+  const shown = () => all('.written-text > *');
+  const [heading, line] = shown();
+  powerUp.doctext = powerUp.doctext.replace('Last', 'Last of all');
+  await expect.poll(() => shown().at(-1)?.textContent).toBe('Last of all');
+  expect(shown()[0]).toBe(heading);
+  expect(shown()[1]).toBe(line);
+});

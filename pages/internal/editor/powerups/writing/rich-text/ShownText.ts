@@ -10,7 +10,7 @@ export class ShownText {
 
   show({ content = [] }: JSONContent): HTMLElement {
     const { element, blocks: before } = this;
-    const now = content.map((block) => JSON.stringify(block));
+    const now = content.map((block) => JSON.stringify(isHeading(block) ? { ...block, attrs: { ...block.attrs, id: '' } } : block));
     const most = Math.min(before.length, now.length);
     let [start, end] = [0, 0];
     while (start < most && before[start] === now[start]) start++;
@@ -19,6 +19,13 @@ export class ShownText {
     const next = element.children[start] ?? null;
     for (const block of content.slice(start, now.length - end)) element.insertBefore(drawRichText(block, this.looks), next);
     this.blocks = now;
+    // One whose id is not stored has another each time.
+    for (const [index, block] of content.entries()) {
+      const shown = isHeading(block) && element.children[index];
+      if (shown instanceof HTMLElement && shown.dataset.id !== block.attrs?.id) shown.dataset.id = block.attrs?.id;
+    }
     return element;
   }
 }
+
+const isHeading = ({ type }: JSONContent): boolean => type === 'heading';
