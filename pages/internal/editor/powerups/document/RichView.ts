@@ -16,6 +16,8 @@ import { readDocumentSource, writeSource } from './source.ts';
 export class RichView extends TreeSurface {
   /** The tree that the last source was read from: an unchanged one is not written anew. */
   private written: { readonly doc: Node; readonly source: string } | undefined;
+  /** What it began with. */
+  private readonly first: { readonly doc: Node; readonly source: string };
 
   constructor(
     source: string,
@@ -23,8 +25,8 @@ export class RichView extends TreeSurface {
     hears: Hears,
     readonly askLink: () => Promise<void>,
   ) {
-    super({ extensions: documentExtensions, offers }, hears);
-    this.follow(source);
+    super({ extensions: documentExtensions, offers, begin: (schema) => schema.nodeFromJSON(treeOf(readDocumentSource(source))) }, hears);
+    this.first = { doc: this.editor.state.doc, source };
   }
 
   read(hasSigns = false): string {
@@ -37,6 +39,7 @@ export class RichView extends TreeSurface {
 
   follow(source: string): void {
     const { state, view } = this.editor;
+    if (state.doc === this.first.doc && source === this.first.source) return;
     const change = this.outerChange(state);
     // The signs of the caret are taken out first: otherwise all from the other person's words to the caret would be replaced, and could not
     // be undone.

@@ -1,6 +1,6 @@
 import { Editor, type Extensions } from '@tiptap/core';
 import { exitCode } from '@tiptap/pm/commands';
-import type { Node } from '@tiptap/pm/model';
+import type { Node, Schema } from '@tiptap/pm/model';
 import { type EditorState, Selection, TextSelection, type Transaction } from '@tiptap/pm/state';
 import type { Transform } from '@tiptap/pm/transform';
 import { Decoration, DecorationSet, type EditorProps, type EditorView } from '@tiptap/pm/view';
@@ -16,6 +16,8 @@ interface Parts {
   readonly props?: EditorProps;
   /** What a "/" offers besides the types of rows. */
   readonly offers: MoreOffers;
+  /** The text that it begins with: one that is put in later would be drawn and gone through once more. */
+  readonly begin?: (schema: Schema) => Node;
 }
 
 const fromOutside = 'fromOutside';
@@ -27,11 +29,15 @@ export abstract class TreeSurface implements OpenSurface {
   private readonly offers: SlashMenu;
   private peers: readonly PeerCaret[] = [];
 
-  constructor({ extensions, props, offers }: Parts, { noteWritten, noteSelection, takeFiles }: Hears) {
+  constructor({ extensions, props, offers, begin }: Parts, { noteWritten, noteSelection, takeFiles }: Hears) {
     const attributes = { class: 'written-text', dir: 'auto', role: 'textbox', 'aria-label': 'Document', 'aria-multiline': 'true' };
     this.editor = new Editor({
       element: this.element,
       extensions,
+      // What cannot be read is an error. As an option, the editor would show nothing in its place, and that would be stored.
+      onBeforeCreate: ({ editor }) => {
+        if (begin) editor.options.content = begin(editor.schema) as never;
+      },
       editorProps: {
         attributes,
         scrollMargin: barHeight,
