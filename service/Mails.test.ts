@@ -92,6 +92,35 @@ test('a mailbox that refuses links to a new password gets them once it takes mai
   expect(post.taken).toHaveLength(5);
 });
 
+test('the hour of a link to a new password begins when the mail server takes the mail', async () => {
+  const service = await startTestService();
+  onTestFinished(() => service.close());
+  const post = await startTestPost();
+  const { username: uname } = await service.signUp('cleo@example.com');
+  const send = (path: string, fields: Record<string, string>) =>
+    fetch(service.url + path, { method: 'POST', body: new URLSearchParams(fields) });
+  const letHoursPass = (hours: number) =>
+    service.inside.database.run('UPDATE passwordResets SET createDate = createDate - ?', hours * 3_600_000);
+  const setPassword = async (index: number) => {
+    const key = /key=(\S+)/.exec(post.taken[index]?.text ?? '')?.[1] ?? '';
+    return (await send('password', { key, password: 'new password' })).status;
+  };
+  post.mood = 'busy';
+  await send('forgotPassword.jsp', { uname });
+  await expect.poll(() => service.inside.mails.state).toBe('delayed');
+  letHoursPass(2);
+  service.inside.accounts.tidy();
+  await send('forgotPassword.jsp', { uname });
+  await expect.poll(() => post.turnedAway).toBe(2);
+  post.mood = 'ready';
+  await expect.poll(() => service.inside.mails.sendWaiting().then(() => post.taken.length)).toBe(2);
+  await expect.poll(() => readdirSync(service.inside.mails.folder)).toEqual([]);
+  letHoursPass(2);
+  expect(await setPassword(1)).toBe(422);
+  letHoursPass(-2);
+  expect(await setPassword(0)).toBe(204);
+});
+
 test('a login code waits neither for what others hear of somebody who does much, nor for those of many others', async () => {
   const { mails } = newOutbox();
   const post = await startTestPost();

@@ -129,6 +129,11 @@ export class Mails {
     return links.length < mostTriedLinks && links.filter(({ mail }) => !isRefused(mail)).length < mostLinks;
   }
 
+  /** Whether the mail server is still to take the mail of this name. */
+  isWaiting(mail: string): boolean {
+    return this.state !== 'kept' && existsSync(join(this.folder, mail));
+  }
+
   rename(username: string, newUsername: string): void {
     for (const share of [this.#sent, this.#noted, this.#codes]) share.rename(username, newUsername);
   }

@@ -33,6 +33,13 @@ export interface NewAccount {
   lastName: string;
 }
 
+interface ResetRow {
+  hash: string;
+  createDate: number;
+  /** The name of its mail, if that had to wait for the mail server. */
+  mail: string | null;
+}
+
 const codeLifetime = 10 * 60_000;
 const longestWaitForCode = 30 * 24 * 60 * 60_000;
 const resetLifetime = 60 * 60_000;
@@ -248,15 +255,24 @@ export class Accounts {
   requestReset(username: string, page: string): boolean {
     const user = this.find(username);
     if (!user) return false;
-    this.database.run('DELETE FROM passwordResets WHERE createDate < ?', Date.now() - resetLifetime);
-    const open = this.database.all<{ mail: string | null }>('SELECT mail FROM passwordResets WHERE username = ?', user.username);
-    if (!this.mails.mayMailLink(open)) return true;
+    const links = this.database.all<ResetRow>('SELECT * FROM passwordResets WHERE username = ?', user.username);
+    if (!this.mails.mayMailLink(links.filter((link) => !this.#isOver(link)))) return true;
     const secret = createSecret();
     const text = `Open this page within one hour to set a new password:\n\n${page}key=${secret}\n\nIf you did not ask for it, do nothing.`;
     const mail = this.mails.send({ to: user.username, subject: 'Set a new Quazel password', text });
     const sql = 'INSERT INTO passwordResets (hash, username, createDate, mail) VALUES (?, ?, ?, ?)';
     this.database.run(sql, hashSecret(secret), user.username, Date.now(), mail ?? null);
     return true;
+  }
+
+  /** The mail server has taken a mail: if it brings a link to a new password, the hour of that begins now. */
+  beginReset(mail: string): void {
+    this.database.run('UPDATE passwordResets SET createDate = ? WHERE mail = ?', Date.now(), mail);
+  }
+
+  /** Whether a link to a new password has had its hour. One whose mail still waits is yet to have it. */
+  #isOver({ createDate, mail }: ResetRow): boolean {
+    return createDate <= Date.now() - resetLifetime && !(mail && this.mails.isWaiting(mail));
   }
 
   /** Sets the password and ends every sign-in of the account, after `claim` has had it; false when the mailed key is used or too old. */
@@ -312,8 +328,10 @@ export class Accounts {
     else this.database.run("UPDATE companies SET owner = ? WHERE id = ? AND owner = ''", username, company);
   }
 
-  /** Ends the sign-ins that nobody uses any more. */
+  /** Ends the sign-ins that nobody uses any more, and the links to a new password that are too old. */
   tidy(): void {
+    for (const link of this.database.all<ResetRow>('SELECT * FROM passwordResets'))
+      if (this.#isOver(link)) this.database.run('DELETE FROM passwordResets WHERE hash = ?', link.hash);
     if (publicAddress) this.database.run('DELETE FROM credentials WHERE createDate < ?', Date.now() - longestRest);
     // Each window that closes leaves the one with which it could have been loaded again.
     this.database.run('DELETE FROM windowKeys WHERE createDate < ?', Date.now() - longestRest);
