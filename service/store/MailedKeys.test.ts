@@ -75,3 +75,27 @@ test('a login code holds when the next one is refused, and whoever waits for tha
   await expect(authentication.send2faOTP(waiting)).rejects.toThrow('refuses the mail with your login code: 550 No such user');
   expect(await authentication.verifyOTP('ada@example.com', 'window', code)).toMatchObject({ username: 'ada@example.com' });
 });
+
+test('the ten minutes of a login code begin when the mail server takes it', async () => {
+  const post = await startTestPost();
+  const { database, mailedKeys, mails } = service.inside;
+  const eve = await service.signUp('eve@example.com');
+  await service.manager<QZ_AccountManager>('QZ_AccountManager', eve).update2FA(eve, true);
+  const authentication = service.manager<QZ_Authentication>('QZ_Authentication');
+  const waiting = (await authentication.checkUserDesktop('eve@example.com', 'correct horse', true)) as UserRecord;
+  await authentication.addSecureKeyHash(waiting, 'hers', 'private');
+  const letMinutesPass = (minutes: number) => database.run('UPDATE mailedKeys SET endDate = endDate - ?', minutes * 60_000);
+  const verify = () => authentication.verifyOTP('eve@example.com', 'hers', /\d{6}/.exec(post.taken[0]?.text ?? '')?.[0] ?? '');
+
+  post.mood = 'busy';
+  await authentication.send2faOTP(waiting).catch(() => {});
+  await expect.poll(() => mails.state).toBe('delayed');
+  letMinutesPass(15);
+  mailedKeys.add('something else', 'hash', 1000, undefined);
+  post.mood = 'ready';
+  await expect.poll(() => mails.sendWaiting().then(() => mails.state)).toBe('sent');
+  letMinutesPass(11);
+  expect(await verify()).toBeNull();
+  letMinutesPass(-2);
+  expect(await verify()).toMatchObject({ username: 'eve@example.com' });
+});
