@@ -3,6 +3,7 @@ import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts'
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { startTestService } from '../startTestService.ts';
 import type { UserRow } from './Accounts.ts';
+import { projectFolder } from './Files.ts';
 import { Trash } from './Trash.ts';
 
 afterEach(() => vi.useRealTimers());
@@ -94,4 +95,29 @@ test('a workspace with very many items is deleted before anybody misses the serv
   const { user, system } = process.cpuUsage(start);
   expect((user + system) / 1000).toBeLessThan(2000);
   expect(database.all('SELECT 1 FROM projects')).toEqual([]);
+});
+
+test('with a workspace go its items, their files and what was pinned from them elsewhere, and nothing of others', async () => {
+  const service = await startTestService();
+  onTestFinished(() => service.close());
+  const { database, files } = service.inside;
+  const ada = await service.signUp('ada@example.com');
+  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', ada);
+  const spaces = service.manager<QZ_AtelionManager>('QZ_AtelionManager', ada);
+  for (const id of ['gone', 'kept']) await spaces.create('', { id, title: id }, ada);
+  const make = async (id: string, spaceId: string, pinnedFrom = '') => {
+    const projectType = pinnedFrom ? 'powerup' : 'uidrawing';
+    await projects.create(ada, { id, title: id, projectType, drawingType: 'wireframe', category: pinnedFrom, spaceId });
+    await files.save(`${projectFolder({ id, company: ada.company })}/picture`, 'image/png', new Uint8Array(1));
+  };
+  await make('plan', 'gone');
+  // Its folder begins with the same letters.
+  await make('plan2', 'kept');
+  await make('poll-of-plan', 'kept', 'plan');
+  await make('poll-of-plan2', 'gone', 'plan2');
+  await make('vote-of-plan2', 'kept', 'plan2');
+  await spaces.deleteAtelion(ada, 'gone', '');
+  await spaces.deleteSpacefromTrash(ada, 'gone', '');
+  expect(database.all<{ id: string }>('SELECT id FROM projects ORDER BY id').map(({ id }) => id)).toEqual(['plan2', 'vote-of-plan2']);
+  expect(files.list('app').map((path) => path.split('/').at(-2))).toEqual(['plan2', 'vote-of-plan2']);
 });
