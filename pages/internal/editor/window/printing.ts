@@ -1,7 +1,10 @@
 import './print.css';
 import '../canvas/sheets/stage.css';
 import { doAllThatIsDue } from '#common/utils/next-frame.ts';
+import type { PageArea } from '#contract/main/sheets.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
+import { backgroundOf, pageArea } from '../canvas/sheets/sheets.ts';
+import { isDark } from '../canvas/view/ink.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import { createComponent } from '../model/saved/load-page.ts';
 import { parseMarkup } from '../model/saved/markup.ts';
@@ -9,22 +12,27 @@ import { parseMarkup } from '../model/saved/markup.ts';
 /** Around what shows as a whole on pages of its own, in pixels. */
 const margin = 32;
 
-/** The open page is printed on a sheet of its size, which the browser fits to the paper. What shows only in part there follows as a whole. */
+/**
+ * The open page is printed as on its picture, on a sheet of that size, which the browser fits to the paper. What shows only in part there
+ * follows as a whole.
+ */
 export function followPrinting(editor: EditorController): void {
   const options = { signal: editor.lifetime };
   const sheet = new CSSStyleSheet();
   const whole = Object.assign(document.createElement('div'), { className: 'sheet is-on-pages is-printed', inert: true });
   whole.dataset.theme = 'light';
   const prepare = () => {
-    const { width, height } = editor.pageSize;
+    const { page } = editor;
+    if (!page) return;
+    const area = pageArea(editor, page);
     // Also what lies far from the view, and right after a zoom.
     editor.paintAll();
-    for (const page of editor.loadedPages) page.setDrawnArea({ x: 0, y: 0, width, height });
+    for (const each of editor.loadedPages) each.setDrawnArea(area);
     doAllThatIsDue();
     document.body.append(whole);
     const cut = editor.loadedPages.flatMap(({ childComponents }) => childComponents.data.filter((each) => each.isCut && each.isShown));
     const rules = cut.map((component, index) => layWhole(component, whole, `whole-${index}`));
-    sheet.replaceSync([`@page open-page { size: ${width}px ${height}px; margin: 0 }`, ...rules].join('\n'));
+    sheet.replaceSync([layOpenPage(area, backgroundOf(page)), ...rules].join('\n'));
     document.adoptedStyleSheets.push(sheet);
   };
   const finish = () => {
@@ -36,6 +44,19 @@ export function followPrinting(editor: EditorController): void {
   addEventListener('beforeprint', prepare, options);
   addEventListener('afterprint', finish, options);
 }
+
+/** The rules for the sheet of the open page. A board begins with what lies on it, wherever that is, and a white one prints as in the light. */
+const layOpenPage = ({ x, y, width, height }: PageArea, background: string): string => `
+  @page open-page { size: ${width}px ${height}px; margin: 0 }
+  @media print {
+    .editor-area > .editor-pages {
+      width: ${width}px !important;
+      height: ${height}px !important;
+      background: ${CSS.supports('color', background) ? background : '#fff'} !important;
+    }
+    .editor-area > .editor-pages > [id^="qzPage"] { position: absolute; left: ${-x}px; top: ${-y}px }
+    ${isDark(background) ? '' : '.has-dark-board { --in-the-dark: none }'}
+  }`;
 
 /** Lays out a copy, which stays so, and answers the rule for pages of this name. */
 function layWhole(component: QZ_Component, whole: HTMLElement, name: string): string {

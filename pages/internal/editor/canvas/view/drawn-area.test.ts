@@ -149,9 +149,10 @@ test('a pan right after a zoom shows what it brings into view', async () => {
   expect(document.elementFromPoint(x + 5, y + 5)?.closest('.qzWFCompCls')?.id).toBe(`r${lowest}`);
 });
 
-test('a page that is printed right after a zoom is whole', async () => {
-  const { editor, page, drawn } = await openColumn();
+test('a page that is printed right after a zoom is whole, also what lies left of its beginning', async () => {
+  const { editor, page, drawn, shape } = await openColumn();
   followPrinting(editor);
+  shape(0).x = -5000;
   editor.zoomTo(0.5);
   dispatchEvent(new Event('beforeprint'));
   expect([drawn().length, getComputedStyle(editor.canvas.pages).clipPath]).toEqual([page.childComponents.size(), 'none']);
