@@ -29,8 +29,9 @@ export function followPrinting(editor: EditorController): void {
     editor.paintAll();
     for (const each of editor.loadedPages) each.setDrawnArea(area);
     doAllThatIsDue();
-    document.body.append(whole);
     const cut = editor.loadedPages.flatMap(({ childComponents }) => childComponents.data.filter((each) => each.isCut && each.isShown));
+    // Without anything in it, it would take an empty page.
+    if (cut.length > 0) document.body.append(whole);
     const rules = cut.map((component, index) => layWhole(component, whole, `whole-${index}`));
     sheet.replaceSync([layOpenPage(area, backgroundOf(page)), ...rules].join('\n'));
     document.adoptedStyleSheets.push(sheet);
