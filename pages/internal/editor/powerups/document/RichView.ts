@@ -52,6 +52,7 @@ export class RichView extends TreeSurface {
 
   /** Only what differs is replaced: the caret stays, and all that the user can take back. */
   private replace(change: Transaction, target: Node): void {
+    joinLists(change);
     const [before, after] = [change.doc, target].map(({ content }) => content.content) as [readonly Node[], readonly Node[]];
     const texts = (blocks: readonly Node[]) => blocks.map((block) => JSON.stringify(block));
     const placeOf = (index: number) => before.slice(0, index).reduce((place, { nodeSize }) => place + nodeSize, 0);
@@ -121,6 +122,14 @@ export class RichView extends TreeSurface {
   protected placeIn(doc: Node, place: number): number | undefined {
     return place <= doc.content.size ? place : undefined;
   }
+}
+
+/** Lists that touch are one as stored. Otherwise they would be replaced together with a changed line above, and none of their steps could be redone. */
+function joinLists(change: Transaction): void {
+  const { doc } = change;
+  doc.forEach(({ type }, place, index) => {
+    if (/List$/.test(type.name) && doc.maybeChild(index - 1)?.type === type) change.join(change.mapping.map(place));
+  });
 }
 
 const sourceOf = (doc: Node): string => writeSource(opsOfTree(doc.toJSON() as JSONContent));

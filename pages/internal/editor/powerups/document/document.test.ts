@@ -1,6 +1,7 @@
 import '#styles/index.css';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { storeUnfinished } from '#common/unfinished.ts';
 import type { Op } from '#contract/powerups/rich-text.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { QZ_Page } from '#editor/model/QZ_Page.ts';
@@ -146,6 +147,20 @@ test('one takes back what one has written last, also after somebody else has wri
   await expect.poll(() => text.getText()).toBe('One theirs\n\nTwo mine\n\nLast theirs');
   text.commands.undo();
   expect(text.getText()).toBe('One theirs\n\nTwo\n\nLast theirs');
+});
+
+test('what one has taken back in a new list above another can be done again, also after somebody else has written just above', async () => {
+  const { powerUp, enter } = await open([{ insert: 'One\nPoint' }, { insert: '\n', attributes: { list: 'bullet' } }]);
+  const text = await enter();
+  text.commands.focus(4);
+  await userEvent.keyboard('{Enter}- mine');
+  text.commands.undo();
+  expect(text.getText()).not.toContain('mine');
+  await storeUnfinished();
+  powerUp.doctext = powerUp.doctext.replace('One', 'One theirs');
+  await expect.poll(() => text.getText()).toContain('One theirs');
+  text.commands.redo();
+  expect(text.getText()).toContain('mine');
 });
 
 test('numbers go on in the colours of the one before, and what the document remembers outlasts the visit', async () => {
@@ -502,6 +517,17 @@ test('the caret comes to the line that one has pressed', async () => {
   const { left, top } = (all('.written-text > p')[1] as Element).getBoundingClientRect();
   await powerUp.write({ x: left + 2, y: top + 5 });
   expect(powerUp.view?.editor.state.selection.$from.parent.textContent).toBe('Two');
+});
+
+test('what one types where one has pressed stands there, also for whoever leaves before the editor has come', async () => {
+  const { powerUp, all } = await open([{ insert: 'One\nTwo\nThree\n' }]);
+  const line = all('.written-text > p')[1] as Element;
+  const { left, top } = line.getBoundingClientRect();
+  line.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true, clientX: left + 1, clientY: top + 5 }));
+  powerUp.openEditor();
+  powerUp.pressKey(new KeyboardEvent('keydown', { key: 'x' }));
+  powerUp.presence.leave();
+  await expect.poll(() => powerUp.ops).toEqual([{ insert: 'One\nxTwo\nThree\n' }]);
 });
 
 test('a change draws only its own line anew, also among headings whose ids are not stored', async () => {

@@ -225,16 +225,15 @@ export abstract class Writable<Document, Table extends DocumentChanges<never>>
     this.surface = surface;
     surface.follow(this.source);
     this.shared = new SharedText(this, surface);
-    if (this.isLeft) {
-      surface.placeCaret();
-      this.writeTyped(surface, this.shared);
-      this.closeSurface();
-      return;
-    }
     this.redraw();
     this.redrawNow();
     // Only a text that lies on the page has a place under the pointer.
     surface.placeCaret(at);
+    if (this.isLeft) {
+      this.writeTyped(surface, this.shared);
+      this.closeSurface();
+      return;
+    }
     this.placeTools();
     this.editor.canvas.holder.addEventListener('scroll', this.placeTools, { passive: true });
     // A user who has come in by a double click on the title writes that meanwhile.
