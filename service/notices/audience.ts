@@ -17,6 +17,8 @@ export function meantBy(caller: Caller, subject: Subject, named: readonly string
 function knowsAll({ service, user }: Caller, subject: Subject): boolean {
   // The window of somebody who has left asked before.
   if (!subject.roleOf(user.username)) return subject.formerRoleOf(user.username) !== 'Reviewer';
-  const records = [service.projects.find(user, subject.projectId), service.spaces.find(user, subject.spaceId)];
-  return records.every((record) => !record || seesMembers(record));
+  const [project, space] = [service.projects.find(user, subject.projectId), service.spaces.find(user, subject.spaceId)];
+  // Whoever shares only the item is not told who is in its workspace.
+  if (subject.space && !space) return false;
+  return [project, space].every((record) => !record || seesMembers(record));
 }

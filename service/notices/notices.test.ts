@@ -137,6 +137,17 @@ test('a Reviewer who may not see the members learns of none but the owner, and t
   expect((await read()).slice(0, 2).map((each) => JSON.stringify(each).includes(eve.username))).toEqual([true, true]);
 });
 
+test('a comment of an Editor with whom only the project is shared reaches the members of its workspace', async () => {
+  const { ada, grace, eve, projects, connect, listing, logs } = await start();
+  await projects.addCollaborator(ada, 'p', eve.username, 'Editor');
+  const [guest, member] = await Promise.all([connect(eve), connect(grace)]);
+  const known = [ada.username, eve.username];
+  await guest.send({ cmd: 'notification_sync', collaborators: known, project: { id: 'p' }, logcmd: 'ADD-COMMENT' });
+  expect(await member.hears()).toMatchObject([{ logcmd: 'ADD-COMMENT' }]);
+  await logs.logSpaceNotification(eve, { projectid: 'p', collaborators: known, logtype: 'ADD-COMMENT' });
+  expect((await listing(grace)).logshared.map(({ logtype }) => logtype)).toEqual(['ADD-COMMENT']);
+});
+
 test('what the sender may not do, or what has not happened, reaches nobody', async () => {
   const { ada, grace, eve, connect, logs, listing, projects } = await start();
   const about = { space: { id: 's' }, project: { id: 'p' }, userObj: { userid: ada.username } };
