@@ -1,6 +1,7 @@
 import { type CaptureResult, snapdom } from '@zumer/snapdom';
 import { faceFiles } from '#common/fonts/local-fonts.ts';
 import { fetchFromService } from '#common/remote.ts';
+import { otherWork } from '#common/utils/other-work.ts';
 import { type DrawnSheet, possibleScale, type Sheet, type SheetLayout } from '#contract/main/sheets.ts';
 import type { EditorController } from '../EditorController.ts';
 import { SheetStage } from './SheetStage.ts';
@@ -33,10 +34,32 @@ export async function showHere(
   }
 }
 
-export async function photograph(element: HTMLElement): Promise<CaptureResult> {
+export async function photograph(element: HTMLElement, signal?: AbortSignal): Promise<CaptureResult> {
   await Promise.all([...element.querySelectorAll('img')].map(inline));
   for (const each of element.querySelectorAll<HTMLElement>('*')) if (each.scrollLeft || each.scrollTop) keepScrolled(each);
-  return snapdom(element, { embedFonts: true, localFonts: addedFonts() });
+  const nextTurn = takeTurns();
+  /** Leaves out what is not copied yet when the signal comes: the library cannot be stopped. */
+  const resolveNode = async (node: Element) => {
+    await nextTurn();
+    return signal?.aborted && node !== element ? null : undefined;
+  };
+  const plugins = [{ name: 'turns', resolveNode }];
+  const picture = await snapdom(element, { embedFonts: true, localFonts: addedFonts(), fast: false, plugins });
+  signal?.throwIfAborted();
+  return picture;
+}
+
+/** How many elements are copied before the window has a turn. */
+const atOnce = 50;
+
+/** By `fast: false` alone, all siblings that wait for a turn go on in the same one: thousands of things on a board. */
+function takeTurns(): () => Promise<void> {
+  let turn = Promise.resolve();
+  let count = 0;
+  return () => {
+    if (++count % atOnce === 0) turn = turn.then(otherWork);
+    return turn;
+  };
 }
 
 /** Lays out what shows of a scrolled part as if it were all: of what sticks to an edge there, the picture would have nothing. */

@@ -1,8 +1,8 @@
+import { otherWork } from '#common/utils/other-work.ts';
 import type { DesignDocument, DesignPage } from '#contract/powerups/design.ts';
 import type { Looks } from '#editor/generating/looks.ts';
 import { videoSize } from '../motion/frame.ts';
 import { type PlayedScene, scenes } from '../motion/scenes.ts';
-import { otherWork } from './other-work.ts';
 import { QZ_VideoRaster } from './VideoRaster.ts';
 
 export interface SheetTime {

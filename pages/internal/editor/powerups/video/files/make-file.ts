@@ -1,3 +1,4 @@
+import { otherWork } from '#common/utils/other-work.ts';
 import type { DesignDocument } from '#contract/powerups/design.ts';
 import { animatedSvg } from '../motion/animated.ts';
 import { hasClip } from '../motion/recordings.ts';
@@ -5,7 +6,6 @@ import { scenes } from '../motion/scenes.ts';
 import { audioPlan } from '../motion/sound.ts';
 import { gifDelay, outSize, type VideoFileFormat } from './encoding.ts';
 import { framesOf, makeFilm, makeSound } from './make-film.ts';
-import { otherWork } from './other-work.ts';
 import { embed, QZ_VideoRaster } from './VideoRaster.ts';
 
 export interface WantedVideoFile {

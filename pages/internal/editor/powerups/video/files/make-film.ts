@@ -8,11 +8,11 @@ import {
   StreamTarget,
   WebMOutputFormat,
 } from 'mediabunny';
+import { otherWork } from '#common/utils/other-work.ts';
 import type { DesignDocument } from '#contract/powerups/design.ts';
 import { total } from '../motion/scenes.ts';
 import { DraftFile } from './DraftFile.ts';
 import { type FilmKind, type OutSize, pickConfig } from './encoding.ts';
-import { otherWork } from './other-work.ts';
 import { RATE, SoundTrack } from './SoundTrack.ts';
 
 /** Draws a time of the video. */

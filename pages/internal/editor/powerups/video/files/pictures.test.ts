@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
+import { otherWork } from '#common/utils/other-work.ts';
 import { readVideo } from '#contract/powerups/video.ts';
 import { contactSheet, sheetTimes } from './contact-sheet.ts';
-import { otherWork } from './other-work.ts';
 import { templateMedia } from './template-media.ts';
 
 const entrance = (end: number) => ({ els: end ? [{ anim: { in: { fx: 'fade', at: end - 0.5, dur: 0.5 } } }] : [] }) as never;
