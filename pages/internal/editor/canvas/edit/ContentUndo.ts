@@ -8,6 +8,7 @@ import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { withComponents } from '../../model/saved/page-element.ts';
 import { formOf, keepForm, withoutChange, writeAhead } from '../../model/saved/written-page.ts';
+import { withPageOpen } from '../../model/services.ts';
 import type { QZ_UndoDAO } from '../../model/undo/QZ_UndoDAO.ts';
 import type { EditorController } from '../EditorController.ts';
 import { readVersion } from '../project/versions.ts';
@@ -38,11 +39,16 @@ export class ContentUndo implements QZ_UndoDAO {
    * that `stay` lie on top, and co-editors fetch the page anew. False when the user has gone to another page meanwhile.
    */
   static async renew(editor: EditorController, page: QZ_Page, source: QZ_Page, stay: readonly QZ_Component[]): Promise<boolean> {
-    const replaced = await exchange(editor, page, source, stay);
-    const undo = new ContentUndo(editor, page, Promise.resolve(replaced));
-    // The page has just been read: its text is known, and stays so.
-    if (replaced) withoutChange([page], () => QZ_ChangeManager.addUndo(undo));
-    return replaced !== undefined;
+    try {
+      const replaced = await exchange(editor, page, source, stay);
+      const undo = new ContentUndo(editor, page, Promise.resolve(replaced));
+      // The user may have gone on to another page. This one has just been read: its text is known, and stays so.
+      if (replaced) withoutChange([page], () => withPageOpen(page, () => QZ_ChangeManager.addUndo(undo)));
+      return replaced !== undefined;
+    } catch (error) {
+      showAgain(editor, page);
+      throw error;
+    }
   }
 
   undoChange(): void {
@@ -71,7 +77,7 @@ export class ContentUndo implements QZ_UndoDAO {
       if (others.some(isInUse)) display_ActionIndicator('Others have written in this meanwhile, so it stays');
       return await exchange(editor, page, source, [...others, ...pins]);
     } catch (error) {
-      if (editor.page === page) editor.pageloaded = true;
+      showAgain(editor, page);
       tellProblem(error);
       return undefined;
     }
@@ -80,9 +86,17 @@ export class ContentUndo implements QZ_UndoDAO {
   private takePlaceOf(inverse: ContentUndo): void {
     const { undo, redo } = this.page;
     const [stack, other] = undo.includes(inverse) ? [undo, redo] : [redo, undo];
+    // The page may have been read anew since, without its steps.
+    if (!stack.includes(inverse)) return;
     stack.splice(stack.indexOf(inverse), 1);
     other.push(this);
   }
+}
+
+/** Nothing could take the place of what the page holds. */
+function showAgain(editor: WritableEditor, page: QZ_Page): void {
+  if (editor.page === page && page.loaded) editor.pageloaded = true;
+  editor.redraw();
 }
 
 async function exchange(
@@ -91,6 +105,7 @@ async function exchange(
   source: QZ_Page,
   stay: readonly QZ_Component[],
 ): Promise<Replaced | undefined> {
+  if (editor.page !== page) return undefined;
   editor.pageloaded = false;
   editor.redraw();
   await writeAhead(page);

@@ -19,13 +19,13 @@ async function open(page = '') {
     delete: () => Promise.reject(new Error('No way')),
   };
   QZ_UserSession.setUser({ username: 'ada@example.com' } as never);
-  const { editor } = await openTestEditor({ a: page }, undefined, 'Owner', { revisions: store });
+  const { editor, pageOf } = await openTestEditor({ a: page, b: '' }, undefined, 'Owner', { revisions: store });
   const revisions = new RevisionController(editor);
   await editor.createComponent('QZ_Rectangle2', 10, 10);
   await revisions.listRevisions();
   const { id = '' } = (await revisions.addRevision('First')) ?? {};
   revisions.selectedRevision = revisions.getRevisionByHTMLID(`qzRevisionItem${id}`);
-  return { editor, revisions, kept, id, kinds: () => editor.page?.childComponents.data.map(({ NAME }) => NAME) };
+  return { editor, pageOf, revisions, kept, id, kinds: () => editor.page?.childComponents.data.map(({ NAME }) => NAME) };
 }
 
 test('the timer keeps a page only when it has changed since its last revision', async () => {
@@ -48,12 +48,14 @@ test('restoring is one step, and what the page held stays as a revision', async 
   expect(kinds()).toEqual(['QZ_Rectangle2', 'QZ_Circle2']);
 });
 
+/** So many that taking them off the page takes a moment. */
+const largePage = `<component type="Page"><settings></settings><children>${Array.from(
+  { length: 501 },
+  (_, index) => `<component type="QZ_Rectangle2" eid="r${index}" cid="r${index}"><settings></settings></component>`,
+).join('')}</children></component>`;
+
 test('a large page gets its layers back in their order, with the comments on top, and its undo and redo do so too', async () => {
-  const ids = Array.from({ length: 501 }, (_, index) => `r${index}`);
-  const boxes = ids.map((id) => `<component type="QZ_Rectangle2" eid="${id}" cid="${id}"><settings></settings></component>`);
-  const { editor, revisions } = await open(
-    `<component type="Page"><settings></settings><children>${boxes.join('')}</children></component>`,
-  );
+  const { editor, revisions } = await open(largePage);
   const order = () => editor.pageloaded && editor.page?.childComponents.data.map(({ cid }) => cid).join(' ');
   const first = order();
   const pin = (await editor.createComponent('QZ_CommentComp', 0, 0)) as Pin;
@@ -66,6 +68,57 @@ test('a large page gets its layers back in their order, with the comments on top
   await expect.poll(order).toBe(changed);
   QZ_ChangeManager.execRedo();
   await expect.poll(order).toBe(`${first} ${pin.cid}`);
+});
+
+test('whoever goes to another page while a large one is restored, or that undone, can go on there, and undoes it where it was done', async () => {
+  const { editor, pageOf, revisions, kinds } = await open(largePage);
+  const [restored, other] = [pageOf('a'), pageOf('b')];
+  await editor.createComponent('QZ_Circle2', 0, 0);
+  const renewPage = editor.renewPage.bind(editor);
+  editor.renewPage = (...given) => {
+    const renewing = renewPage(...given);
+    void editor.viewPage(other);
+    return renewing;
+  };
+  await revisions.restoreRevision();
+  expect([other.undo.length, other.changed, restored.childComponents.size()]).toEqual([0, false, 502]);
+  const step = restored.undo.at(-1);
+  editor.renewPage = renewPage;
+  await editor.viewPage(restored);
+  expect(QZ_ChangeManager.execUndo()).toBe(step);
+  await editor.viewPage(other);
+  // It could not be undone, so it can still be.
+  await expect.poll(() => restored.undo.at(-1)).toBe(step);
+  expect(editor.pageloaded).toBe(true);
+  await editor.viewPage(restored);
+  QZ_ChangeManager.execUndo();
+  await expect.poll(() => editor.pageloaded && kinds()?.at(-1)).toBe('QZ_Circle2');
+});
+
+test('a large revision that cannot be written leaves the page as it is, and open', async () => {
+  const { editor, revisions, kinds } = await open(largePage);
+  await editor.createComponent('QZ_Circle2', 0, 0);
+  const load = revisions.load.bind(revisions);
+  const formXML = () => {
+    throw new Error('It cannot be written');
+  };
+  revisions.load = async (revision) => {
+    const page = await load(revision);
+    Object.assign(page?.childComponents.data[0]?.e2xml ?? {}, { formXML });
+    return page;
+  };
+  await revisions.restoreRevision();
+  expect([editor.pageloaded, kinds()?.at(-1)]).toEqual([true, 'QZ_Circle2']);
+  await expect.poll(() => document.body.textContent).toContain('It cannot be written');
+});
+
+test('while somebody else holds the page, nothing is restored, and the user reads why', async () => {
+  const { editor, pageOf, revisions, kept, kinds } = await open();
+  await editor.createComponent('QZ_Circle2', 0, 0);
+  pageOf('a').rtcEditor = 'bob@example.com';
+  await revisions.restoreRevision();
+  await expect.poll(() => document.body.textContent).toContain('Somebody else is editing this page');
+  expect([kept.size, kinds()]).toEqual([1, ['QZ_Rectangle2', 'QZ_Circle2']]);
 });
 
 test('people keep what they have said since: a revision brings back the content, and no earlier comments', async () => {

@@ -5,6 +5,7 @@ import { giveWay } from '#common/utils/next-frame.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { alert } from '#common/widgets/questions.ts';
+import { admitsDrawing } from '../../generating/obstacle.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 import { isReadable, loadPage } from '../../model/saved/load-page.ts';
 import { writeAhead } from '../../model/saved/written-page.ts';
@@ -35,19 +36,21 @@ export const usingOperations = {
     const revision = this.chosen();
     const earlier = revision && editor.isEditing && (await this.load(revision));
     const { page } = editor;
-    if (!earlier || page?.eid !== revision.pageid) return;
+    if (!earlier || page?.eid !== revision.pageid || !admitsDrawing(editor)) return;
     editor.putToolsDown();
-    await writeAhead(page);
     try {
+      await writeAhead(page);
       // As if made by hand: automatic ones give way to newer ones.
       await this.keep(page, noteBefore, false);
+      const lost = await editor.editManager.replaceContent(page.eid, earlier);
+      const restored = 'The revision is restored';
+      if (lost) notice(`${restored}. ${counted(lost, 'comment')} on what it does not have: see “${noteBefore}”.`, { time: 10_000 });
+      else if (lost === 0) display_ActionIndicator(restored);
+      // A co-editor may have taken the page meanwhile.
+      else if (editor.page === page) admitsDrawing(editor);
     } catch (error) {
-      return tellProblem(error);
+      tellProblem(error);
     }
-    const lost = await editor.editManager.replaceContent(page.eid, earlier);
-    const restored = 'The revision is restored';
-    if (lost) notice(`${restored}. ${counted(lost, 'comment')} on what it does not have: see “${noteBefore}”.`, { time: 10_000 });
-    else if (lost === 0) display_ActionIndicator(restored);
   },
 
   async saveRevisionAsPage(): Promise<void> {
