@@ -1,5 +1,6 @@
 import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
 import type { Point } from '#common/utils/geometry.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
@@ -67,8 +68,12 @@ export const copyingOperations = {
     this.deleteComponent();
   },
 
-  /** Pastes what was copied last, or the text of a paste event, around a place if one is given. False when that holds no components. */
+  /**
+   * Pastes what was copied last, or the text of a paste event, around a place if one is given. False when that holds no components. The user
+   * is told when the page for which it was meant cannot take them any more.
+   */
   async pasteComponent(inPlace = false, given?: string, middle: Readonly<Point> | null = null): Promise<boolean> {
+    const { page } = this.editor;
     const text = this.handingOver ? undefined : given;
     let copy = await readCopy(text ?? this.copied);
     let lacking: ReadonlySet<string> | undefined;
@@ -79,8 +84,14 @@ export const copyingOperations = {
     if (!copy) return false;
     const threads = copy.cutThreads;
     if (threads.cids.length > 0) copy.standing = await (await import('../project/standing-threads.ts')).findStanding(this.editor, threads);
-    const isFromHere = (!text || text === this.copied) && this.copiedFrom === this.page;
-    this.addCopies(copy, [inPlace ? {} : await pasteOffset(this.editor, copy, middle, isFromHere)], undefined, lacking);
+    const isFromHere = (!text || text === this.copied) && this.copiedFrom === page;
+    const offset = inPlace ? {} : await pasteOffset(this.editor, copy, middle, isFromHere);
+    if (!this.page || this.page !== page) {
+      const isElsewhere = this.editor.page !== page;
+      display_ActionIndicator(`Nothing was pasted, as ${isElsewhere ? 'another page has opened' : 'this page cannot be edited now'}`, 6000);
+      return true;
+    }
+    this.addCopies(copy, [offset], undefined, lacking);
     if (!inPlace && !isFromHere && copy.isOfBoard) this.editor.showAll(this.editor.getSelectedComponents());
     return true;
   },

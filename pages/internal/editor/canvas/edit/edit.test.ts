@@ -3,7 +3,7 @@ import { QZ_Rectangle2 } from '../../components/shapes/QZ_Rectangle2.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
-import { openTestEditor } from '../../testing/openTestEditor.ts';
+import { holdPages, openTestEditor } from '../../testing/openTestEditor.ts';
 import type { EditManager } from './EditManager.ts';
 import { groupComponents, ungroupComponents } from './grouping.ts';
 
@@ -156,6 +156,33 @@ test.each([
   expect(page.groupManager.groups.length).toBe(1);
   if (isPasted) QZ_ChangeManager.execUndo();
   expect(page.formXML()).toBe(before);
+});
+
+test.each([
+  { meanwhile: 'has opened', isLoading: false },
+  { meanwhile: 'is loading', isLoading: true },
+])('what is still being fetched for a paste comes to no other page that $meanwhile, and its user is told', async ({ isLoading }) => {
+  const { editor, store, pageOf } = await openTestEditor({ a: '', b: '' });
+  const [a, b, edit] = [pageOf('a'), pageOf('b'), editor.editManager];
+  const text = '<latticocopy><component type="QZ_Rectangle2" eid="r" cid="r"></component></latticocopy>';
+  let arrive = () => {};
+  const fetching = new Promise<string>((resolve) => {
+    arrive = () => resolve(text);
+  });
+  vi.spyOn(edit, 'takeOver').mockReturnValue(fetching);
+  const show = isLoading ? holdPages(store) : () => {};
+  const pasting = edit.pasteComponent(false, text);
+  const going = editor.viewPage(b);
+  if (!isLoading) await going;
+  arrive();
+  await pasting;
+  show();
+  await going;
+  expect([a, b].map(({ childComponents, undo }) => [childComponents.size(), undo.length])).toEqual([
+    [0, 0],
+    [0, 0],
+  ]);
+  expect(document.querySelector('.qz-notice')?.textContent).toContain('Nothing was pasted, as another page has opened');
 });
 
 test('while a group is edited, pastes join it; the group itself is not pasted into itself', async () => {
