@@ -1,6 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page as screen, userEvent } from 'vitest/browser';
+import { keptHere } from '#common/kept/drawer.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
+import type { StoredPage } from '../../store/ProjectStore.ts';
 import { holdPages, openTestEditor } from '../../testing/openTestEditor.ts';
 import { writeAddress } from '../view/address.ts';
 import { recoverPages } from './recovering.ts';
@@ -76,6 +78,28 @@ test('a key that is pressed while a large page is drawn is for that page', async
   draw();
   await coming;
   await expect.poll(() => editor.compMode).toBe('QZ_Rectangle2');
+});
+
+test('whoever goes to another page while one is read anew is left alone there, and keeps the words that the first one lacks', async () => {
+  const { editor, pageOf } = await openTestEditor(stored());
+  const [a, b] = [pageOf('a'), pageOf('b')];
+  await editor.viewPage(a);
+  editor.selectItems(a.childComponents.data);
+  editor.editText();
+  await userEvent.keyboard('Buy milk');
+  let arrive = (_: StoredPage) => {};
+  const answer = new Promise<StoredPage>((resolve) => {
+    arrive = resolve;
+  });
+  const renewing = editor.renewPage(a, answer as never);
+  const steps = a.undo.length;
+  await editor.viewPage(b);
+  editor.selectItems(b.childComponents.data);
+  arrive({ eid: 'a', name: 'a', data: pageWith('on a') });
+  await renewing;
+  expect([editor.selectedItems, editor.textEditor, steps, a.undo.length]).toEqual([b.childComponents.data, null, 0, 1]);
+  await expect.element(screen.getByText('“a” has changed while you were writing there')).toBeVisible();
+  expect((await keptHere()).map(({ words }) => words)).toContain('Buy milk');
 });
 
 test('who only looks turns one page for each press, also while the pages load', async () => {

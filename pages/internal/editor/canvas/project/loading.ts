@@ -15,7 +15,7 @@ import { keepForm } from '../../model/saved/written-page.ts';
 import type { ProjectStore, StoredPage } from '../../store/ProjectStore.ts';
 import type { EditorController } from '../EditorController.ts';
 import { keepsAside } from '../modes/suggesting.ts';
-import { leaveDeleted } from '../text-editing/taken-away.ts';
+import { leaveBehind, leaveDeleted, wordsOfText } from '../text-editing/taken-away.ts';
 import { goOnWriting } from '../text-editing/text-editing.ts';
 import { addressPart } from '../view/address.ts';
 import { placeView } from '../view/fitting.ts';
@@ -199,11 +199,13 @@ export const loadingOperations = {
   },
 
   /**
-   * One of the pages that show has other content now. The view, the selection, the undo steps and what the user is writing stay. Given its
-   * `content`, the page holds that from now on, which nobody else has yet, and not what was saved.
+   * One of the pages that show has other content now. The view, the selection, the undo steps and what the user is writing stay. Whoever goes
+   * to another page meanwhile is left alone there. Given its `content`, the page holds that from now on, which nobody else has yet, and not
+   * what was saved.
    */
   async renewPage(page: QZ_Page, answer: StoredPage | null, content?: string): Promise<void> {
-    if (!this.page || !this.loadedPages.includes(page)) return;
+    const { page: open } = this;
+    if (!open || !this.loadedPages.includes(page)) return;
     const { holder } = this.canvas;
     const { scrollLeft: left, scrollTop: top } = holder;
     const { textEditor } = this;
@@ -218,9 +220,16 @@ export const loadingOperations = {
     page.remove();
     if (content) Object.assign(page, pageLookOf(new QZ_Page()));
     answers.set(page, { answer, content });
-    await this.viewPage(this.page, true);
+    await this.viewPage(open, true);
     page.undo.push(...undo);
     page.redo.push(...redo);
+    if (this.page !== open) {
+      if (textEditor && this.textEditor === textEditor) this.stopEditingText();
+      if (textEditor && writing) leaveBehind(this, open, writing.cid, wordsOfText(textEditor.component, writing.written));
+      else if (worked && inside) leaveBehind(this, open, worked.cid, inside.words);
+      if (endKeeping) await endKeeping(false);
+      return;
+    }
     holder.scrollTo({ left, top, behavior: 'instant' });
     this.selectItems(selected.flatMap((id) => this.page?.getComponentByCID(id) ?? this.page?.groupManager.getGroupByID(id) ?? []));
     const again = this.getComponentByCId(worked?.cid ?? '');

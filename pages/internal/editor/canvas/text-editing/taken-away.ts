@@ -2,6 +2,7 @@ import { holdsWords } from '#common/kept/holds-words.ts';
 import { htmlEncode } from '#common/utils/escaping.ts';
 import { deletedByOthers, rest, restUntilPause } from '#common/widgets/lost-words.ts';
 import { getRefactoredText, writtenText } from '../../components/base/layers.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
 import type { EditorController } from '../EditorController.ts';
 import { loseWork } from '../project/lost-work.ts';
 import { withoutCaret, writeAtCaret } from './caret.ts';
@@ -41,8 +42,22 @@ export function leaveReadonly(editor: EditorController, reason: string): void {
   }
   const { component } = textEditor;
   const begun = { component, written: textEditor.handOver().written };
-  const plain = (text: string) => (component.plainText === undefined ? getRefactoredText(text) : text);
-  restUntilPause(rest, (typed) => loseWork(editor, reason, [{ page, words: plain(withoutCaret(withRest(begun, typed))) }]));
+  restUntilPause(rest, (typed) => loseWork(editor, reason, [{ page, words: wordsOfText(component, withRest(begun, typed)) }]));
+}
+
+/** A page was read anew while the user wrote there, and they have gone to another one: what it lacks of their words is offered. */
+export function leaveBehind(editor: EditorController, page: QZ_Page, cid: string, words: string): void {
+  const isThere = () => {
+    const stored = Object.values(page.getComponentByCID(cid)?.e2xml.settings.properties ?? {});
+    return stored.some((text) => typeof text === 'string' && holdsWords(text, words));
+  };
+  loseWork(editor, `“${page.pageName}” has changed while you were writing there`, [{ page, words, isThere }]);
+}
+
+/** The plain words of what was written in a component, which may have the signs of the caret. */
+export function wordsOfText({ plainText }: TextComponent, written: string): string {
+  const text = withoutCaret(written);
+  return plainText === undefined ? getRefactoredText(text) : text;
 }
 
 function withRest({ component, written }: Begun, typed: string): string {
