@@ -107,9 +107,27 @@ export function beginningNumber(text: string): number | undefined {
   return parseNumber(beginning) ?? parseNumber(/^.*?\d+(?:[.,]\d+)?/su.exec(beginning)?.[0] ?? '');
 }
 
-/** The number that somebody types into a cell of numbers, perhaps with a unit: "12 m2" is 12. */
-export const typedNumber = (text: string): number | undefined =>
+/** The first number within a text: "about 12 of 15" is 12. */
+export const firstNumber = (text: string): number | undefined =>
   parseNumber(text) ?? parseNumber(/[+\-−]?[\d.,'’]*\d/u.exec(latinDigits(text.slice(0, 200)))?.[0] ?? '');
+
+/** Digits with their marks, and with the spaces between them. Those of a unit or a name stand right behind a letter. */
+const figures = /(?<=\p{L})\d+(?:[.,]\d+)*|[+\-−]?(?:(?<!\p{L})[.,])?\d(?:[\d.,'’\p{Zs}]*\d)?/gu;
+
+/**
+ * The number that somebody types into a cell of numbers, perhaps with a unit: "12 m2" is 12. Digits that only spaces part are one number, as
+ * of a phone. Nothing where there are several numbers, of which one alone would be kept.
+ */
+export function typedNumber(text: string): number | undefined {
+  const plain = latinDigits(text.slice(0, 200));
+  const [first, ...others] = plain.matchAll(figures);
+  const isOfUnit = ({ index }: RegExpExecArray) => /\p{L}/u.test(plain[index - 1] ?? '');
+  const whole = parseNumber(text);
+  if (whole !== undefined || !first || !others.every(isOfUnit)) return whole;
+  const [figure] = first;
+  const joined = /^[+\-−]?[\d\p{Zs}]+$/u.test(figure) ? parseNumber(figure.replaceAll(/\p{Zs}/gu, '')) : undefined;
+  return parseNumber(figure) ?? (Number.isSafeInteger(joined) ? joined : undefined);
+}
 
 /**
  * Binary numbers make 0.30000000000000004 of 0.1 + 0.2, and 298.09499999999997 of 250.5 * 1.19, which would lose its cent. This is the decimal

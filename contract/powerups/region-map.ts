@@ -1,6 +1,6 @@
 import { cutText } from '../cut-text.ts';
 import { plainName } from '../maps.ts';
-import { typedNumber } from '../numbers.ts';
+import { firstNumber } from '../numbers.ts';
 import { isRecord } from '../plain-data.ts';
 import { localCell, settleCells } from '../settle-cells.ts';
 import type { DocumentChanges } from './document.ts';
@@ -218,7 +218,7 @@ function parseRows(lines: readonly string[]): NewRegion[] {
   const parts = lines.map((line) => entry.exec(line.trim()) ?? []);
   const values = settleCells(parts.map(([, , given = '']) => [given]));
   return parts.map(([, name = ''], index) => {
-    const value = typedNumber(values[index]?.[0] ?? '');
+    const value = firstNumber(values[index]?.[0] ?? '');
     return { name: cutText(name.trim(), 120), ...(value !== undefined && { value }) };
   });
 }

@@ -18,10 +18,11 @@ test.each<[string, number | undefined]>([
   ['12 €', 12], ['50%', 50], ['.5', 0.5], ['1e+21', 1e21], ['0,125', 0.125], ['12 m2', undefined], ['ABC 1', undefined], ['1,23,4', undefined], ['', undefined],
 ])('%j reads as the number %j', (text, number) => expect(parseNumber(text)).toBe(number));
 
-test.each([
-  ['12 m2', 12],
-  ['about 1,234.5 kg', 1234.5],
-  ['letters', undefined],
+// biome-ignore format: a table.
+test.each<[string, number | undefined]>([
+  ['12 m2', 12], ['about 1,234.5 kg', 1234.5], ['1 234,5 kg', 1234.5], ['ABC12', 12], ['Nr.12', 12], ['letters', undefined],
+  ['0170 1234567', 1701234567], ['+49 170 1234567', 491701234567], ['12 34', 1234], ['9999 9999 9999 9999', undefined],
+  ['2027-01-02', undefined], ['10-20', undefined], ['12.50 3', undefined], ['Q1 2027', undefined], ['12 m2, 3 rooms', undefined],
 ])('typed as %j it is %j', (text, number) => expect(typedNumber(text)).toBe(number));
 
 // biome-ignore format: a table.

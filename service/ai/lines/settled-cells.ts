@@ -1,5 +1,5 @@
 import { parseDay } from '#contract/moments.ts';
-import { typedNumber } from '#contract/numbers.ts';
+import { firstNumber } from '#contract/numbers.ts';
 import type { TableFieldType } from '#contract/powerups/boardtable/document.ts';
 import { customsIn, type Surroundings, settleCells } from '#contract/settle-cells.ts';
 import { WrongForm } from './lines.ts';
@@ -19,7 +19,7 @@ export function settledCells(rows: readonly (readonly string[])[], before: Rows 
   for (const [index, row] of cells.entries())
     for (const [column, cell] of row.entries()) {
       const { [column]: other = '' } = others[index] ?? [];
-      const plain = (text: string) => parseDay(text) ?? typedNumber(text) ?? text;
+      const plain = (text: string) => parseDay(text) ?? firstNumber(text) ?? text;
       if (cell !== other) throw new WrongForm(`“${cell}” can be read in two ways: write ${plain(cell)} or ${plain(other)}.`);
     }
   return cells;

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit';
 import { customsBeside, delimiterOf, parseDelimited } from '#common/utils/csv.ts';
 import { choice, colorBox, dropDown, numberBox, switchBox, textArea, textField } from '#common/widgets/controls.ts';
-import { typedNumber } from '#contract/numbers.ts';
+import { firstNumber } from '#contract/numbers.ts';
 import { contrast, type DesignFill, type ElementOf } from '#contract/powerups/design.ts';
 import { settleCells } from '#contract/settle-cells.ts';
 import type { TitledSection } from '../../stage/Sections.ts';
@@ -63,11 +63,11 @@ const readFigures = (text: string): string[][] => settleCells(readDataRows(text)
 export function readChart(text: string): Pick<ElementOf<'chart'>, 'data' | 'series'> {
   const rows = readFigures(text);
   const isHead = ([, ...values]: readonly string[] = []) =>
-    values.length > 0 && values.every((value) => value && typedNumber(value) === undefined);
+    values.length > 0 && values.every((value) => value && firstNumber(value) === undefined);
   const [head = []] = rows;
   const hasHead = rows.length > 1 && isHead(head) && !rows.slice(1).every(isHead);
   const data = (hasHead ? rows.slice(1) : rows).map(([label = '', ...values]) => {
-    const numbers = values.map((value) => typedNumber(value) ?? 0);
+    const numbers = values.map((value) => firstNumber(value) ?? 0);
     return { label, value: numbers.length > 1 ? numbers : (numbers[0] ?? 0) };
   });
   return hasHead && head.length > 2 ? { data, series: head.slice(1) } : { data };
@@ -147,7 +147,7 @@ export function tableSections(
   const widths = part.words(
     ({ widths = [] }) => widths.join(', '),
     (text) => {
-      const shares = (readDataRows(text)[0] ?? []).map((share) => typedNumber(share) || 1);
+      const shares = (readDataRows(text)[0] ?? []).map((share) => firstNumber(share) || 1);
       return { widths: shares.length > 0 ? shares : undefined };
     },
   );
@@ -204,7 +204,7 @@ export function mapSections(part: SelectionPart<ElementOf<'map'>>, palette: read
     (text, { regions: before = [] }) => ({
       regions: readFigures(text).map(([name, value]) => {
         const id = codeOf(name);
-        return { ...before.find((region) => region.id === id), id, value: typedNumber(value ?? '') };
+        return { ...before.find((region) => region.id === id), id, value: firstNumber(value ?? '') };
       }),
     }),
   );
