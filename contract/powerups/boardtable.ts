@@ -1,3 +1,4 @@
+import { readDigits } from '../numbers.ts';
 import { settleCells } from '../settle-cells.ts';
 import {
   type BoardTable,
@@ -348,7 +349,11 @@ function convert(table: BoardTable, field: TableField, type: TableFieldType, peo
   else delete field.options;
   if (type === 'number') field.summary ??= 'sum';
   if (type === 'media') field.size ??= 'm';
-  const texts = table.rows.map((row) => cellTextOf(fieldValueIn(row, before), before, people));
+  const texts = table.rows.map((row) => {
+    const text = cellTextOf(fieldValueIn(row, before), before, people);
+    // Where a decimal has a comma, 1.234 would come back as thousands. 1.2340 reads in one way.
+    return before.type === 'number' && readDigits(text.replace('-', ''))?.isOpen ? `${text}0` : text;
+  });
   // What was words until now may be written as in the user's country.
   const isRead = before.type !== 'number' && (type === 'number' || type === 'date');
   const settled = isRead ? settleCells([texts], { customs: { isDayFirst: false } })[0] : texts;

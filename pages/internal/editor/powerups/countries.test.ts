@@ -127,6 +127,17 @@ test.each([
   expect(settleFor(cols, [[text, text]])).toEqual([[number === 1200 ? '1200' : text, text]]);
 });
 
+test.each(['de-DE', 'en-US'])('in %s numbers that become words and numbers again are the same', (locale) => {
+  tellLocale(locale);
+  const sizes = ['1.234', '-1.25', '1200', '-12.345'];
+  for (const texts of [sizes, ['1.234'], ['-12.345']]) {
+    const table = tableFromGrid([['Size'], ...texts.map((text) => [text])]);
+    const fieldId = table.cols[0]?.id ?? '';
+    for (const type of ['text', 'number'] as const) boardTableChanges.convertfield(table, { fieldId, type });
+    expect(table.rows.map(({ cells }) => cells[fieldId])).toEqual(texts.map(Number));
+  }
+});
+
 test('copied cells bring their values to programs of any country', () => {
   const { text, markup } = copyOfCells(
     [['7,5', '$1250,00', '50%', '03/04/2027', '25:30', '<b>', '01067']],

@@ -11,6 +11,7 @@ import { OneStep } from '#editor/model/undo/OneStep.ts';
 import { pasteAt } from './clipboard.ts';
 import { pressTableKeyWhileWriting } from './keys.ts';
 import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
+import { settleFor } from './settling.ts';
 
 /** Whether one types into the cells of a field. */
 export const isTypedField = (field: TableField | undefined): boolean => field !== undefined && /^(?:text|number|url)$/.test(field.type);
@@ -96,7 +97,8 @@ export class TableCellField {
     const { value: text } = element;
     const undo = table.onPage?.undo;
     if (!undo || text === first) return;
-    this.step.add(undo, () => table.change('settext', { ...cell, text, people: table.people }));
+    const [[settled = text] = []] = settleFor([table.fieldOf(cell)], [[text]]);
+    this.step.add(undo, () => table.change('settext', { ...cell, text: settled, people: table.people }));
     if (text.trim() && table.valueAt(cell) === undefined) this.keep('Somebody else has changed the type of this field.');
   }
 

@@ -1,5 +1,5 @@
 import '#styles/index.css';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { storeUnfinished } from '#common/unfinished.ts';
 import { tellLocale } from '#contract/locale.ts';
@@ -424,6 +424,18 @@ test('what somebody writes while another changes the type of the field becomes a
   await userEvent.keyboard('12');
   table.change('deleterow', { rowId: table.document?.rows[0]?.id ?? '' });
   await expect.element(page.getByText('Somebody else has deleted this cell.')).toBeVisible();
+});
+
+test('a number that is written as in the country of the user is the same in a field that becomes one of numbers meanwhile', async () => {
+  tellLocale('de-DE');
+  onTestFinished(() => tellLocale(''));
+  const { table, rows, enterAt } = await open();
+  const fieldId = table.document?.cols[0]?.id ?? '';
+  await enterAt(0, 0);
+  await userEvent.keyboard('{Control>}a{/Control}1.200');
+  table.change('convertfield', { fieldId, type: 'number' });
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => rows()[1]).toBe('1200|3.14159|new|');
 });
 
 test('a cut takes no votes, and texts call somebody who has left as the board does', async () => {
