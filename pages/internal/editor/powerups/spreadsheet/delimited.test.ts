@@ -23,6 +23,14 @@ test.each([
       ['c', 'd'],
     ],
   ],
+  [
+    "'-5 Grad\t1\n'@home\t2",
+    [
+      ["'-5 Grad", '1'],
+      ["'@home", '2'],
+    ],
+  ],
+  ["'@home,1", [['@home', '1']]],
   ['a,1\n\n,=B1\n\n', [['a', '1'], [''], ['', '=B1']]],
   ['a,b"c\n"open,\nend', [['a', 'b"c'], ['open,\nend']]],
 ])('%j is read as %j', (text, rows) => expect(parseDelimitedText(text)).toEqual(rows));

@@ -1,4 +1,4 @@
-import { customsBeside, delimiterOf, fromWords, parseDelimited, readRows } from '#common/utils/csv.ts';
+import { customsBeside, delimiterOf, fromWords, parseDelimited } from '#common/utils/csv.ts';
 import { customsOf } from '#contract/locale.ts';
 import { parseNumber } from '#contract/numbers.ts';
 import { getCellId } from '#contract/powerups/spreadsheet/cells.ts';
@@ -12,9 +12,15 @@ const isBlank = (row: readonly string[]) => row.every((cell) => !cell.trim());
 /** Words that were marked as such stay what they are here, too: with "=" they would be a formula. */
 const asCells = (row: readonly string[]) => row.map((cell) => (/^'\s*=/.test(cell) ? cell : fromWords(cell)));
 
+/** Only a CSV text has marks: between tabs, an apostrophe is what somebody wrote. */
+function cellsOf(text: string, delimiter: string): string[][] {
+  const rows = parseDelimited(text, delimiter);
+  return delimiter === '\t' ? rows : rows.map(asCells);
+}
+
 /** Reads rows of cells from a text. Rows without content are left out, unless there are formulas, which would then name other cells. */
 export function parseDelimitedText(text: string): string[][] {
-  const rows = readRows(text).map(asCells);
+  const rows = cellsOf(text, delimiterOf(text));
   const hasFormulas = rows.some((row) => row.some((cell) => isFormula(cell.trim())));
   return hasFormulas ? rows.slice(0, rows.findLastIndex((row) => !isBlank(row)) + 1) : rows.filter((row) => !isBlank(row));
 }
@@ -69,10 +75,7 @@ export const delimiterOfBlock = (text: string): string => (isTabular(text) ? del
 
 /** The cells of a text from another program, at the places that they have there. */
 export function readBlock(text: string): string[][] {
-  const delimiter = delimiterOfBlock(text);
-  const cells = parseDelimited(text, delimiter);
-  // Only a CSV text has marks: in a single cell, and between tabs, an apostrophe is what somebody wrote.
-  const rows = delimiter === '\t' ? cells : cells.map(asCells);
+  const rows = cellsOf(text, delimiterOfBlock(text));
   // Programs end the last row like all others.
   if (rows.length > 1 && rows.at(-1)?.join('') === '') rows.pop();
   return rows;
