@@ -34,4 +34,7 @@ test.each([
   ['Name;Share\nAda;5,5\nGrace;6,5', ';'],
   ['Name,Note\nAda,first; second\nGrace,third', ','],
   [long, ';'],
+  ['Ada; Bob,"1,5"\nEve; Kim,"2,5"\n', ','],
+  ['"5"" pipe";1,5\n"6"" pipe";2,5', ';'],
+  ['Ada; "1,5"\nEve; "2,5"', ';'],
 ])('%.40j has its cells between %j', (text, delimiter) => expect(delimiterOf(text)).toBe(delimiter));

@@ -44,18 +44,23 @@ const sample = 20_000;
 
 /** The delimiter between the cells of a table: programs write tabs, and semicolons where a decimal has a comma. */
 export function delimiterOf(text: string): string {
-  const widths = (delimiter: string) => {
+  const rowsBy = (delimiter: string) => {
     const rows = parseDelimited(text.slice(0, sample), delimiter);
     // The last one may be cut off.
     if (text.length > sample && rows.length > 1) rows.pop();
-    return rows.flatMap((row) => (row.some((cell) => cell.trim()) ? row.length : []));
+    return rows.filter((row) => row.some((cell) => cell.trim()));
   };
-  const [semicolons, commas] = [widths(';'), widths(',')];
+  const [bySemicolons, byCommas] = [rowsBy(';'), rowsBy(',')];
+  const widths = (rows: readonly (readonly string[])[]) => rows.map(({ length }) => length);
+  const [semicolons, commas] = [widths(bySemicolons), widths(byCommas)];
   const isParted = (rows: readonly number[]) => rows.every((width) => width > 1);
+  const isEven = (rows: readonly number[]) => isParted(rows) && rows.every((width) => width === rows[0]);
   // A cell between commas may hold a tab of its own.
-  if (text.includes('\t') && ((widths('\t')[0] ?? 0) > 1 || !(isParted(semicolons) || isParted(commas)))) return '\t';
-  const isEven = isParted(semicolons) && semicolons.every((width) => width === semicolons[0]);
-  return isEven || Math.min(...semicolons) > Math.max(...commas) ? ';' : ',';
+  if (text.includes('\t') && ((rowsBy('\t')[0]?.length ?? 0) > 1 || !(isParted(semicolons) || isParted(commas)))) return '\t';
+  // In a row such as Ada; Bob,"1,5" only the commas part cells: the quotes stand around one of theirs.
+  const hasQuotes = (rows: readonly (readonly string[])[]) => rows.some((row) => row.some((cell) => cell.includes('"')));
+  if (isEven(commas) && hasQuotes(bySemicolons) && !hasQuotes(byCommas)) return ',';
+  return isEven(semicolons) || Math.min(...semicolons) > Math.max(...commas) ? ';' : ',';
 }
 
 /** The rows of a text from another program, whatever parts its cells there. */
