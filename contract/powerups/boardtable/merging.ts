@@ -1,7 +1,9 @@
+import { parseNumber } from '../../numbers.ts';
 import { isRecord } from '../../plain-data.ts';
 import {
   type BoardTable,
   fieldValueIn,
+  findOption,
   isEmpty,
   type MediaItem,
   readBoardTable,
@@ -54,8 +56,10 @@ export function tableFromMerged(merged: unknown): unknown {
 }
 
 export function rowFromMerged(row: MergedRow, fields: readonly TableField[]): TableRow {
-  const typeOf = (id: string) => fields.find((field) => field.id === id)?.type;
-  const values = Object.entries(row.cells).map(([id, value]) => [id, storedValue(value, typeOf(id))] as const);
+  const values = Object.entries(row.cells).map(([id, value]) => {
+    const field = fields.find((field) => field.id === id);
+    return [id, fittingValue(storedValue(value, field?.type), field)] as const;
+  });
   return { ...row, cells: Object.fromEntries(values.filter(([, value]) => !isEmpty(value))) as TableRow['cells'] };
 }
 
@@ -64,6 +68,14 @@ function storedValue(value: Merged, type: TableField['type'] | undefined): unkno
   if (!Array.isArray(value)) return value;
   if (type === 'stickies') return value.map((note) => renamed(note, 'content', 't'));
   return value.map((each) => (isRecord(each) ? (each.item ?? each.id) : each));
+}
+
+/** Somebody may have written it while somebody else changed the type of the field, which shows no value of another form. */
+function fittingValue(value: unknown, field: TableField | undefined): unknown {
+  if (typeof value === 'number') return field?.type === 'text' || field?.type === 'url' ? String(value) : value;
+  if (typeof value !== 'string') return value;
+  if (field?.type === 'number') return parseNumber(value) ?? value;
+  return field?.type === 'multi' && findOption(field, value) ? [value] : value;
 }
 
 /** The order of the others stays, so that what nobody has changed is stored to the letter as it was. */

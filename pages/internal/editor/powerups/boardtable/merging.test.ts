@@ -1,10 +1,10 @@
 import fastCheck from 'fast-check';
 import Papa from 'papaparse';
 import { expect, test } from 'vitest';
-import type { TableFieldType } from '#contract/powerups/boardtable/document.ts';
+import { fieldValueIn, type TableField, type TableFieldType } from '#contract/powerups/boardtable/document.ts';
 import { gridOfTable } from '#contract/powerups/boardtable/grids.ts';
 import { type BoardTable, boardTableChanges, readBoardTable, tableFromGrid } from '#contract/powerups/boardtable.ts';
-import { mergeProperty } from '#editor/model/sharing/merge.ts';
+import { mergeProperty, valueAfter, withPatch } from '#editor/model/sharing/merge.ts';
 import { randomNumbers } from '#editor/testing/random-edits.ts';
 import { readTableFile, writeTable } from './data.ts';
 import { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
@@ -61,6 +61,36 @@ function write(table: BoardTable, { rowId, fieldId }: { rowId: string; fieldId: 
   else if (type === 'votes') boardTableChanges.setcell(table, { ...cell, value: [...((row?.cells[fieldId] ?? []) as string[]), word] });
   else boardTableChanges.settext(table, { ...cell, text: [row?.cells[fieldId], word].filter(Boolean).join(' ') });
 }
+
+test.each([
+  ['number', 'text', '7', '7'],
+  ['number', 'url', '7', '7'],
+  ['url', 'number', '1.234,5', 1234.5],
+  ['select', 'multi', 'Late', ['late']],
+] as const)('what is written in a field of type %s while it becomes one of type %s shows in all windows', (from, type, text, shown) => {
+  const base = tableFromGrid([['Name'], ['a'], ['b']]);
+  const fieldId = boardTableChanges.addfield(base, { type: from });
+  if (from === 'select') Object.assign(base.cols.at(-1) ?? {}, { options: [{ id: 'late', l: 'Late', t: 0 }] });
+  const written = JSON.stringify(base);
+  const after = (change: (table: BoardTable) => unknown) => {
+    const table = read(written);
+    change(table);
+    return JSON.stringify(table);
+  };
+  const converted = after((table) => boardTableChanges.convertfield(table, { fieldId, type }));
+  const typed = after((table) => {
+    boardTableChanges.settext(table, { rowId: table.rows[0]?.id ?? '', fieldId, text });
+    boardTableChanges.duplicaterow(table, { rowId: table.rows[0]?.id ?? '' });
+  });
+  const component = new QZ_BoardTable_ID();
+  const thorough = Object.create(component, { partlyRead: { value: undefined } }) as QZ_BoardTable_ID;
+  const change = withPatch({ type: 'propSingle', cid: 't', eid: 't', propName: 'tableData', propValue: typed }, written, component);
+  const merged = String(valueAfter(component, change, converted));
+  expect(valueAfter(thorough, change, converted)).toBe(merged);
+  const { cols, rows } = read(merged);
+  const field = cols.find(({ id }) => id === fieldId) as TableField;
+  expect(rows.map((row) => fieldValueIn(row, field))).toEqual([shown, shown, undefined]);
+});
 
 test('another program reads the file of a table as its texts, and what it guards comes back as it was', () => {
   const text = fastCheck.oneof(fastCheck.string(), fastCheck.constantFrom('-5', '=1+1', '+49 30', '@x', 'a"b', 'x,y\nz', '\t', '"'));
