@@ -67,12 +67,12 @@ function wordsAt([start, length]: Back, whole: string): string[] {
   return plainWords(bare).match(/[\p{L}\p{M}\p{N}]+/gu) ?? [];
 }
 
-function newIn(patch: unknown, key: string): string[] {
+function newIn(patch: unknown, key: string, isCell = false): string[] {
   if (!isRecord(patch)) return [];
   const { set, key: named = key, keys, placed, changed } = patch;
-  if (set !== undefined) return leavesOf(set, String(named));
+  if (set !== undefined) return leavesOf(set, String(named), isCell);
   return [
-    ...(Array.isArray(keys) ? keys : []).flatMap(([name, each]) => newIn(each, name)),
+    ...(Array.isArray(keys) ? keys : []).flatMap(([name, each]) => newIn(each, name, key === 'cells')),
     ...(Array.isArray(changed) ? changed : []).flatMap(([, each]) => newIn(each, key)),
     ...(Array.isArray(placed) ? placed : []).flatMap(({ value }) => leavesOf(value, key)),
   ];
@@ -85,9 +85,10 @@ const ofChoices =
 /** Nobody writes a time or a colour like that. */
 const isForm = (text: string) => /^(?:\d{4}-\d\d-\d\dT[\d:.]+Z|#[\da-f]{3}(?:[\da-f]{3}(?:[\da-f]{2})?)?)$/i.test(text);
 
-/** All words in a value of a document. */
-export function leavesOf(value: unknown, key = ''): string[] {
+/** All words in a value of a document. A number is one in the cell of a table; elsewhere it is a size or a place. */
+export function leavesOf(value: unknown, key = '', isCell = false): string[] {
+  if (typeof value === 'number') return isCell ? [String(value)] : [];
   if (typeof value === 'string') return isLook(key) || ofChoices.test(key) || isForm(value) ? [] : [plainWords(value)];
   if (Array.isArray(value)) return value.flatMap((item) => leavesOf(item, key));
-  return isRecord(value) ? Object.entries(value).flatMap(([name, inner]) => leavesOf(inner, name)) : [];
+  return isRecord(value) ? Object.entries(value).flatMap(([name, inner]) => leavesOf(inner, name, key === 'cells')) : [];
 }

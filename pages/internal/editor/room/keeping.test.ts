@@ -2,10 +2,12 @@ import { expect, onTestFinished, test } from 'vitest';
 import { page as shown } from 'vitest/browser';
 import { keptHere, letGo } from '#common/kept/drawer.ts';
 import { endNotice, shownNotice } from '#common/widgets/notice.ts';
+import { boardTableChanges, readBoardTable, tableFromGrid } from '#contract/powerups/boardtable.ts';
 import type { NumberedEdit } from '#contract/rooms/edits.ts';
 import type { QZ_Note2 } from '../components/notes/QZ_Note2.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import { withPatch } from '../model/sharing/merge.ts';
+import type { QZ_BoardTable_ID } from '../powerups/boardtable/QZ_BoardTable_ID.ts';
 import type { QZ_Design_ID } from '../powerups/design/QZ_Design_ID.ts';
 import type { QZ_Kanban_ID } from '../powerups/kanban/QZ_Kanban_ID.ts';
 import { canvasAtHand } from '../testing/canvas-at-hand.ts';
@@ -140,6 +142,27 @@ test('of a board the new words of a card are offered that somebody else has dele
   await byOthers(withPatch({ type: 'propSingle', cid: 'k', eid: 'k', propName: 'kanbanData', propValue: without }, before, board));
   expect(board.document?.columns[0]?.cards).toEqual([]);
   await expect.poll(kept).toEqual(['Tea for all of us']);
+});
+
+test.each([
+  ['deletes its row', 'deleterow', {}],
+  ['changes the type of its field', 'convertfield', { type: 'text' }],
+] as const)('an amount in a table is offered where somebody who has not seen it %s', async (_, name, how) => {
+  const { add, confirm, byOthers, kept } = await apart();
+  const written = JSON.stringify(tableFromGrid([['Order'], ['Tea']]));
+  const table = await add<QZ_BoardTable_ID>('QZ_BoardTable_ID', { cid: 't', eid: 't', tableData: written });
+  const fieldId = table.change('addfield', { type: 'number' }) ?? '';
+  await confirm();
+  const before = table.tableData;
+  const cell = { rowId: table.document?.rows[0]?.id ?? '', fieldId };
+  const theirs = readBoardTable(JSON.parse(before));
+  boardTableChanges[name](theirs, { ...cell, ...how } as never);
+  QZ_ChangeManager.edit([table], () => table.change('settext', { ...cell, text: '48123.5' }));
+  await confirm();
+  const propValue = JSON.stringify(theirs);
+  await byOthers(withPatch({ type: 'propSingle', cid: 't', eid: 't', propName: 'tableData', propValue }, before, table), 1);
+  expect(table.tableData).not.toContain('48123.5');
+  await expect.poll(kept).toEqual(['48123.5']);
 });
 
 test('whoever loses the right to a project is offered all that was written meanwhile, however long ago', async () => {
