@@ -1,6 +1,7 @@
 import './menu.css';
 import { html, nothing, render, type TemplateResult } from 'lit';
 import { type IconName, icon } from '#common/icons.ts';
+import { closeWithThing } from '#common/widgets/lost-words.ts';
 import { closePopover, openPopover } from '#common/widgets/popover.ts';
 import { findRow, type TableField, type TableFieldType, type TableRow } from '#contract/powerups/boardtable/document.ts';
 import type { OfCell } from '#contract/powerups/boardtable.ts';
@@ -126,8 +127,9 @@ export class TableMenu implements Follower {
     const rows = table.isReadonly ? undefined : present?.build(this, present.context);
     if (!opened) return;
     if (rows) render(html`<div class="boardtable-menu-back" @pointerdown=${this.pressBeside}></div>${rows}`, opened.element);
-    else if (opened.element.isConnected) this.close();
-    else this.opened = undefined;
+    else if (!opened.element.isConnected) this.opened = undefined;
+    else if (table.isReadonly) this.close();
+    else closeWithThing(() => this.close());
   }
 
   // What menus are made of

@@ -1,6 +1,7 @@
 import '#styles/index.css';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { followTyping } from '#common/kept/typing.ts';
 import { storeUnfinished } from '#common/unfinished.ts';
 import { tellLocale } from '#contract/locale.ts';
 import { gridOfTable } from '#contract/powerups/boardtable/grids.ts';
@@ -276,6 +277,27 @@ test('what is typed in a menu is written by a press beside it, which does nothin
   await expect.poll(() => table.document?.cols[0]?.name).toBe('Tree');
   expect(table.selected).toBeUndefined();
   expect(document.querySelector('.boardtable-menu')).toBeNull();
+});
+
+test('what is typed in a menu as somebody else deletes its field is offered, and the next letters are no keys of the table', async () => {
+  const typing = new AbortController();
+  onTestFinished(() => typing.abort());
+  followTyping(typing.signal);
+  const { inside, table, rows } = await open();
+  table.openEditor();
+  const [first, second] = table.document?.cols ?? [];
+  table.select({ type: 'cell', rowId: table.document?.rows[0]?.id ?? '', fieldId: second?.id ?? '' });
+  await inside
+    .getByRole('button', { name: /^Options of/ })
+    .first()
+    .click();
+  await expect.element(page.getByLabelText('Field name')).toHaveFocus();
+  await userEvent.keyboard('Trees');
+  table.change('deletefield', { fieldId: first?.id ?? '' });
+  await expect.poll(() => document.querySelector('.boardtable-menu')).toBeNull();
+  await userEvent.keyboard(' woods');
+  await expect.element(page.getByText('Somebody else has deleted what you were writing in.')).toBeVisible();
+  expect(rows()[1]).toBe('3.14159|new|');
 });
 
 test('wider fields make a wider table; with a fixed size nothing moves, and its rows scroll', async () => {
