@@ -309,7 +309,7 @@ test('the window prints the open page as a whole, and nothing around it', async 
   writeFileSync(file, Buffer.from(await app.ask(editor, 'printToPdf')));
   expect(String(run('pdftotext', file, '-')).split(/\s*[\n\f]+/)).toEqual(['First', 'Last', '']);
   expect(String(run('pdfinfo', file))).toMatch(/^Pages: +1$/m);
-  expect((await look(run('pdftoppm', '-png', '-r', '96', file), 0, 0)).slice(0, 2)).toEqual([
+  expect((await look(run('pdftoppm', '-png', '-r', '72', file), 0, 0)).slice(0, 2)).toEqual([
     expect.closeTo(400, -1),
     expect.closeTo(3000, -1),
   ]);
@@ -479,6 +479,36 @@ test('a spreadsheet and a chart that are too large for a board follow it as a wh
   expect(read(theirs)).toHaveLength(pages.length + 1);
   for (const page of [2, pages.length - 2, pages.length])
     expect((await inkOf(theirs, page)) / (await inkOf(file, page))).toBeGreaterThan(0.7);
+});
+
+test('a board that no single picture could hold looks the same in the PDF of a visitor', async () => {
+  const app = await shareApplication();
+  const places = [0, 4000, 7900].flatMap((x) => [0, 2900].map((y) => [x, y] as const));
+  const things = places.flatMap(([x, y]) => [
+    component('Button2', `button${x}-${y}`, [x, y, 160, 40], { text: `Go to ${x + y}` }),
+    component('Icon', `icon${x}-${y}`, [x, y + 50, 48, 48]),
+  ]);
+  const { editor, user, project } = await openProject(app, things, 'mindcove');
+  await choose(editor, 'PDF…');
+  const ours = await download(app, editor, 'Checkout redesign.pdf');
+  const projects = (await app.service()).manager<QZ_ProjectManager>('QZ_ProjectManager', user);
+  await projects.updateProjectPublic(user, { id: project.id, share: true }, null);
+  const visitor = await openStranger();
+  await visitor.goto(`${await app.serviceUrl()}view/${project.id}`);
+  await choose(visitor, 'PDF…');
+  await inDialog(visitor, 'Export');
+  const [saved] = await Promise.all([visitor.waitForEvent('download'), inDialog(visitor, 'Download')]);
+  const theirs = await saved.path();
+  expect(String(run('pdfimages', '-list', theirs)).match(/ image /g)?.length).toBeGreaterThan(1);
+  const [one, other] = [ours, theirs].map((file) => run('pdftoppm', '-png', '-r', '72', file));
+  for (const [x, y] of places) {
+    // Their places may differ by half a pixel; without its words, a button differs in hundreds.
+    const read = (picture?: Buffer) =>
+      sharp(picture).extract({ left: x, top: y, width: 180, height: 120 }).greyscale().blur(3).raw().toBuffer();
+    const [first, second] = [await read(one), await read(other)];
+    expect(new Set(first).size).toBeGreaterThan(20);
+    expect(first.filter((value, index) => Math.abs(value - (second[index] ?? 0)) > 40).length).toBeLessThan(100);
+  }
 });
 
 test('an exported board shows its people as the window does, and who is there', async () => {
