@@ -23,7 +23,8 @@ export function followPrinting(editor: EditorController): void {
   whole.dataset.theme = 'light';
   const prepare = () => {
     const { page } = editor;
-    if (!page) return;
+    // A document is printed by itself, on a sheet that it brings.
+    if (!page || document.querySelector('body > :is(.doc-print, .pdf-sheet)')) return;
     const area = pageArea(editor, page);
     // Also what lies far from the view, and right after a zoom.
     editor.paintAll();

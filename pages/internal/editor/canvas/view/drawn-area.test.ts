@@ -159,6 +159,16 @@ test('a page that is printed right after a zoom is whole, also what lies left of
   dispatchEvent(new Event('afterprint'));
 });
 
+test('the print of a document does not draw the page, which is not on it', async () => {
+  const { editor, drawn } = await openColumn();
+  followPrinting(editor);
+  const before = drawn();
+  document.body.append(Object.assign(document.createElement('div'), { className: 'pdf-sheet' }));
+  dispatchEvent(new Event('beforeprint'));
+  expect(drawn()).toEqual(before);
+  dispatchEvent(new Event('afterprint'));
+});
+
 test('a drag of everything draws and frames only what it brings near, and shows that before the release', async () => {
   const { editor, count, drawn } = await openColumn();
   editor.selectAll();
