@@ -309,7 +309,7 @@ test('the window prints the open page as a whole, and nothing around it', async 
   writeFileSync(file, Buffer.from(await app.ask(editor, 'printToPdf')));
   expect(String(run('pdftotext', file, '-')).split(/\s*[\n\f]+/)).toEqual(['First', 'Last', '']);
   expect(String(run('pdfinfo', file))).toMatch(/^Pages: +1$/m);
-  expect((await look(run('pdftoppm', '-png', '-r', '72', file), 0, 0)).slice(0, 2)).toEqual([
+  expect((await look(run('pdftoppm', '-png', '-r', '96', file), 0, 0)).slice(0, 2)).toEqual([
     expect.closeTo(400, -1),
     expect.closeTo(3000, -1),
   ]);
