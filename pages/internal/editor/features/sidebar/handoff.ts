@@ -34,6 +34,8 @@ const buttonWidth = 24;
 
 let taken: Handoff | undefined;
 let isDown = false;
+/** Pressed before any script had run: nothing in the page has taken it, also where the sidebar itself is there by now. */
+let unheard: PointerEvent | undefined;
 let news: HTMLElement | null = null;
 
 export function writeHandoff(
@@ -112,6 +114,7 @@ export function followPresses(take: (event: PointerEvent) => void, signal: Abort
     return isDown || !isHeard;
   };
   let early = globalThis.shellEarlyPresses?.filter(isPress).at(-1);
+  unheard = early;
   // The project is painted first. What is typed meanwhile after a second press is for the name.
   const isTaken = new Promise((resolve) => requestAnimationFrame(() => resolve(early && take(early))));
   if (early && rowAgain(early)) void holdKeysFor(isTaken);
@@ -142,7 +145,7 @@ export function rowBeneath(event: PointerEvent): RowPlace | null {
   const list = document.querySelector('#qzWSSidebar .qzWSBody');
   const isElsewhere = target instanceof Element && target.closest('dialog:not(#qzMainEditorLoader), [popover], input') !== null;
   if (!list || isElsewhere || button !== 0 || !isAt(event, list.getBoundingClientRect())) return null;
-  const isCovered = qz_main.derezBarController?.isLeaving || document.querySelector('#qzWSSidebar[inert]') !== null;
+  const isCovered = event === unheard || qz_main.derezBarController?.isLeaving || document.querySelector('#qzWSSidebar[inert]') !== null;
   const first = rowAgain(event);
   const findPresent = () => rowsInPlace().find((row) => isAt(event, row));
   if (isCovered) return first ?? findPresent() ?? null;
