@@ -1,4 +1,5 @@
 import { cutText } from '../cut-text.ts';
+
 /** A word that begins with two capitals keeps them: "PDF". */
 export const withSmallFirst = (text: string): string => (/^\p{Lu}{2}/u.test(text) ? text : text.charAt(0).toLowerCase() + text.slice(1));
 
