@@ -92,8 +92,8 @@ export class Windows {
     for (const name of names) await this.open(firstSeed + this.pages.length, await this.addMember(`${name}@example.com`, 'Editor'));
   }
 
-  /** Waits until every window shows all edits. */
-  async quiet(): Promise<void> {
+  /** Waits until every window shows all edits. One that still fetches something anew only has them, which is enough for `isFetching`. */
+  async quiet({ isFetching = false } = {}): Promise<void> {
     const positionOf = (page: Page) =>
       page.evaluate(async () => {
         // An edit counts as shown already while the code that draws it still loads.
@@ -102,7 +102,9 @@ export class Windows {
       });
     await soon(async () => {
       const positions = await Promise.all(this.pages.map(positionOf));
-      const isQuiet = positions.every(({ isUnderWay, shown }) => !isUnderWay && shown === positions[0]?.shown);
+      const isQuiet = positions.every(
+        ({ isUnderWay, isRenewed, shown }) => !isUnderWay && (isFetching || !isRenewed) && shown === positions[0]?.shown,
+      );
       if (!isQuiet) throw new Error(`The windows do not come to rest: ${JSON.stringify(positions)}`);
     });
   }

@@ -1,10 +1,13 @@
 import { once } from 'node:events';
 import { type AddressInfo, connect, createServer, type Server, type Socket } from 'node:net';
+import { Transform } from 'node:stream';
 
 /** The network between one window and the service, which a test can take away. */
 export class Wire {
   private readonly sockets = new Set<Socket>();
   private isCut = false;
+  /** By how much each piece comes later, either way, in milliseconds. */
+  lag = 0;
 
   private constructor(
     private readonly server: Server,
@@ -53,7 +56,8 @@ export class Wire {
         this.sockets.delete(one);
         other.destroy();
       });
-      one.pipe(other);
+      const late = new Transform({ transform: (piece, _encoding, pass) => void setTimeout(pass, this.lag, null, piece) });
+      one.pipe(late).pipe(other);
     }
   }
 }

@@ -25,6 +25,8 @@ test('after the way back from a backup a window that was away shows what the oth
   // These are more edits than were lost.
   for (let time = 0; time < 5; time++) await ada.evaluate(write, `Others go on ${time}`);
   await expect.poll(() => ada.evaluate(() => hands.main.rtc?.own.size)).toBe(0);
+  // The loss is known some time before the page is there as the service has it now.
+  wire.lag = 300;
   wire.mend();
 
   await expect.poll(() => grace.evaluate(() => hands.apart.drawer())).toEqual([expect.stringContaining('Written after the backup')]);

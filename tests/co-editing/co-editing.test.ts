@@ -271,7 +271,7 @@ test('what both do to the list of pages while one fetches it anew is in both', a
     if (editor.page) rtc?.siteMapSync('renamePage', Object.assign(editor.page, { pageName: 'Renamed' }));
   });
   await two.evaluate(() => hands.main.editorController.changeSection('grid', '<grid size="7"></grid>'));
-  await windows.quiet();
+  await windows.quiet({ isFetching: true });
   await fetched.evaluate((arrive) => arrive());
   const [shown, other] = await windows.states();
   expect(other).toEqual(shown);
@@ -303,7 +303,7 @@ test('a page that is saved while it is fetched anew keeps what another does mean
     };
   });
   await one.evaluate(() => hands.moveTo(77));
-  await windows.quiet();
+  await windows.quiet({ isFetching: true });
   await two.evaluate(() => {
     const { store, page } = hands.main.editorController;
     return page && store?.savePage(page, page.formXML());

@@ -227,9 +227,12 @@ const hands = {
   /** The last edit that the window shows, and what is still to come. */
   position() {
     const { isInStep, own, arrived, shown = 0, sessionCount, socket } = main.rtc ?? {};
+    // What is fetched anew shows as it was until it is there.
+    const isRenewed = main.rtc?.isBehind('') || editor.loadedPages.some((page) => main.rtc?.isUnsettled(page));
     const isUnderWay = !isInStep || own?.size !== 0 || arrived !== shown || !editor.pageloaded;
     return {
       isUnderWay,
+      isRenewed,
       shown,
       arrived,
       isInStep,
