@@ -1,3 +1,5 @@
+import type { AtelionRecord } from '#contract/records/AtelionRecord.ts';
+import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import type { Caller } from '../base/Caller.ts';
 import { seesMembers } from '../store/members.ts';
 import type { Subject } from './Subject.ts';
@@ -17,8 +19,11 @@ export function meantBy(caller: Caller, subject: Subject, named: readonly string
 function knowsAll({ service, user }: Caller, subject: Subject): boolean {
   // The window of somebody who has left asked before.
   if (!subject.roleOf(user.username)) return subject.formerRoleOf(user.username) !== 'Reviewer';
-  const [project, space] = [service.projects.find(user, subject.projectId), service.spaces.find(user, subject.spaceId)];
-  // Whoever shares only the item is not told who is in its workspace.
-  if (subject.space && !space) return false;
-  return [project, space].every((record) => !record || seesMembers(record));
+  return isToldOfAll(subject, service.projects.find(user, subject.projectId), service.spaces.find(user, subject.spaceId));
+}
+
+/** Whether these records of an item and its workspace tell their user who belongs there. With the item alone one learns of none in its workspace. */
+export function isToldOfAll(subject: Subject, project?: ProjectRecord, space?: AtelionRecord): boolean {
+  const records = [project, space].filter((record) => record !== undefined);
+  return records.length > 0 && (!subject.space || space !== undefined) && records.every(seesMembers);
 }

@@ -5,10 +5,10 @@ import { email, id, text } from '#contract/shapes.ts';
 import type { Caller } from '../base/Caller.ts';
 import { checkShape } from '../base/rights.ts';
 import { Refusal } from '../Refusal.ts';
-import { reachesRole, seesMembers } from '../store/members.ts';
+import { reachesRole } from '../store/members.ts';
 import { PublicLinks } from '../store/PublicLinks.ts';
 import { Activities, checkActivity } from './Activities.ts';
-import { isPersonal, meantBy } from './audience.ts';
+import { isPersonal, isToldOfAll, meantBy } from './audience.ts';
 import { checkLog, readLogData } from './check-log.ts';
 import { noticeCommands } from './commands.ts';
 import { Imports } from './Imports.ts';
@@ -86,7 +86,7 @@ export function deliveriesOf(caller: Caller, message: unknown): Delivery[] {
   if (added && added.length === 0) throw new Refusal('This has not happened.');
 
   const write = ({ service, user }: Caller, isNamed: boolean): Notice => {
-    const theirs = { project: projectId && service.projects.find(user, projectId), space: service.spaces.find(user, subject.spaceId) };
+    const theirs = { project: service.projects.find(user, projectId), space: service.spaces.find(user, subject.spaceId) };
     const hasAccess = Boolean(theirs.project || theirs.space);
     const link = given.cmd === 'atelionproject_share' && theirs.project && service.use(PublicLinks).permissionsOf(projectId, false);
     // People who have lost the item learn no more than that.
@@ -96,7 +96,7 @@ export function deliveriesOf(caller: Caller, message: unknown): Delivery[] {
       ...lost,
       ...(added && { projects: theirs.space ? service.projects.list(user, idsIn, { ids: JSON.stringify(added) }, inOrderOfImport) : [] }),
       collaborators: audience,
-      ...(![theirs.project, theirs.space].every((record) => !record || seesMembers(record)) && namingOnly(user.username, about)),
+      ...(!isToldOfAll(subject, theirs.project, theirs.space) && namingOnly(user.username, about)),
       space: space && (theirs.space ? { ...theirs.space, projects: space.projects } : { id: space.id }),
       project: theirs.project ? { ...theirs.project, ...link } : project,
       ...(isNamed && hasAccess && { ...log, activity: entry && service.use(Activities).isListedFor(user, entry) ? entry : undefined }),
@@ -108,7 +108,7 @@ export function deliveriesOf(caller: Caller, message: unknown): Delivery[] {
   ];
 }
 
-/** For a receiver who may not see the members. Windows only look for their own user here, and an empty list to alert means everybody. */
+/** For a receiver who is not told of all members. Windows only look for their own user here, and an empty list to alert means everybody. */
 function namingOnly(username: string, { sender = '', notifyCollaborators: alerted = [], userObj }: Notice): Partial<Notice> {
   const isUser = (userid?: string) => userid?.toLowerCase() === username.toLowerCase();
   return {

@@ -137,7 +137,7 @@ test('a Reviewer who may not see the members learns of none but the owner, and t
   expect((await read()).slice(0, 2).map((each) => JSON.stringify(each).includes(eve.username))).toEqual([true, true]);
 });
 
-test('a comment of an Editor with whom only the project is shared reaches the members of its workspace', async () => {
+test('an Editor with whom only the project is shared reaches the members of its workspace with a comment, and learns of none', async () => {
   const { ada, grace, eve, projects, connect, listing, logs } = await start();
   await projects.addCollaborator(ada, 'p', eve.username, 'Editor');
   const [guest, member] = await Promise.all([connect(eve), connect(grace)]);
@@ -146,6 +146,17 @@ test('a comment of an Editor with whom only the project is shared reaches the me
   expect(await member.hears()).toMatchObject([{ logcmd: 'ADD-COMMENT' }]);
   await logs.logSpaceNotification(eve, { projectid: 'p', collaborators: known, logtype: 'ADD-COMMENT' });
   expect((await listing(grace)).logshared.map(({ logtype }) => logtype)).toEqual(['ADD-COMMENT']);
+
+  await guest.hears();
+  const owner = await connect(ada);
+  await owner.send({ cmd: 'notification_sync', project: { id: 'p' }, logcmd: 'ADD-COMMENT' });
+  await owner.send({ cmd: 'atelionproject_rename', project: { id: 'p' } });
+  await projects.moveToTrashCan(ada, '', 'p');
+  await projects.deleteProject(ada, '', 'p', '');
+  await owner.send({ cmd: 'atelionproject_trashdelete', project: { id: 'p' } });
+  const heard = await guest.hears();
+  expect(heard.map(({ cmd }) => cmd)).toEqual(['notification_sync', 'atelionproject_rename', 'atelionproject_trashdelete']);
+  expect(JSON.stringify(heard)).not.toContain(grace.username);
 });
 
 test('what the sender may not do, or what has not happened, reaches nobody', async () => {
