@@ -29,8 +29,9 @@ const component = (type: string, eid: string, x: number, y: number, w = 160, h =
   `<component type="${type}" eid="${eid}" cid="${eid}" x="${x}" y="${y}" w="${w}" h="${h}"></component>`;
 
 /** A stranger's browser, with the list of what it asked for in vain or complained of. */
-async function visit(address: string): Promise<[Page, string[]]> {
+async function visit(address: string, hearsNews = true): Promise<[Page, string[]]> {
   const stranger = await openStranger();
+  if (!hearsNews) await stranger.routeWebSocket(/./, (socket) => socket.close());
   const faults: string[] = [];
   stranger.on('console', (message) => message.type() === 'error' && faults.push(`${message.text()} ${message.location().url}`));
   await stranger.setViewportSize({ width: 2200, height: 1500 });
@@ -152,6 +153,29 @@ test('a visitor sees changes come, where they look and as long as the link is th
   expect(told.join()).not.toMatch(new RegExp(`${user.username}|${user.firstName}`));
 });
 
+test('a visitor is asked for a new key at once, with their words waiting behind it, and sees nothing more once the link is closed', async () => {
+  const app = await shareApplication();
+  const { user, project } = await makeProject(app, [component('QZ_Rectangle2', 'a', 20, 20)]);
+  const projects = (await app.service()).manager<QZ_ProjectManager>('QZ_ProjectManager', user);
+  const link = { slug: 'ending', urlview: 'page', key: '', enableExport: true, enableComments: true, enableDocs: true };
+  await projects.savePublicLink(user, project.id, link);
+  const [stranger] = await visit(`${await app.serviceUrl()}view/ending`);
+  const openComment = async () => {
+    await stranger.getByRole('button', { name: 'Comment', exact: true }).click();
+    await stranger.getByRole('button', { name: 'Add a comment' }).click();
+  };
+  await openComment();
+  await stranger.getByRole('textbox', { name: 'Add a comment' }).fill('Looks good');
+  await projects.savePublicLink(user, project.id, { ...link, key: 'sesame' });
+  await stranger.getByLabel('Key').fill('sesame');
+  await stranger.keyboard.press('Enter');
+  await stranger.locator('#a').waitFor();
+  await openComment();
+  expect(await stranger.getByRole('textbox', { name: 'Add a comment' }).inputValue()).toBe('Looks good');
+  await projects.updateProjectPublic(user, { id: project.id, share: false }, null);
+  await stranger.getByText('This link leads nowhere').waitFor();
+});
+
 test('a visitor whose window was on its way when the link got a key is asked for it, and then sees the project', async () => {
   const app = await shareApplication();
   const { user, project } = await makeProject(app, [component('QZ_Rectangle2', 'a', 20, 20)]);
@@ -173,7 +197,7 @@ test('a visitor whose window was on its way when the link got a key is asked for
   await stranger.locator('#a').waitFor();
 });
 
-test('a visitor who is inside when the link gets a key is asked for it with the next that they open, and their words wait', async () => {
+test('a visitor whom no news reach is asked for the key that a link got meanwhile with the next that they open, and their words wait', async () => {
   const app = await shareApplication();
   const service = await app.service();
   const user = await service.signUp('ada@example.com');
@@ -189,7 +213,7 @@ test('a visitor who is inside when the link gets a key is asked for it with the 
     });
   const link = { slug: 'inside', urlview: 'page', key: '', enableExport: true, enableComments: true, enableDocs: true };
   await projects.savePublicLink(user, 'inside', link);
-  const [stranger] = await visit(`${await app.serviceUrl()}view/inside`);
+  const [stranger] = await visit(`${await app.serviceUrl()}view/inside`, false);
   const giveKey = async (key: string) => {
     await stranger.getByLabel('Key').fill(key);
     await stranger.keyboard.press('Enter');

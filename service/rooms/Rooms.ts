@@ -383,6 +383,7 @@ export class Rooms {
     }
     // Nobody listens on where they may not look.
     this.service.meetingSockets.checkRights();
+    this.visitors.checkLinks();
   }
 
   /** Everybody only looks at a project that is locked or in the trash. */

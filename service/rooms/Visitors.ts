@@ -38,14 +38,25 @@ export class Visitors {
     else this.sockets.in(room).disconnectSockets();
   }
 
-  /** The link has changed. Who came before it had its key hears no more; the others see what it shows now with the list of pages. */
+  /** The link has changed: those who may still look see what it shows now with the list of pages. */
   tellLink(projectId: string): void {
+    this.checkLink(projectId);
+    this.tellSaved(projectId, { cmd: 'savePage', eid: '' });
+  }
+
+  /** Links also end with what they show, and with the place where it lies. */
+  checkLinks(): void {
+    for (const projectId of new Set([...this.sockets.sockets.values()].map(({ data }) => data.projectId))) this.checkLink(projectId);
+  }
+
+  /** Ends the lines of those who may not look any more, whose windows then close; also of who came before the link had its key. */
+  private checkLink(projectId: string): void {
     const links = this.service.use(PublicLinks);
+    const project = links.findById(projectId);
     for (const id of [...(this.sockets.adapter.rooms.get(roomOf(projectId)) ?? [])]) {
       const socket = this.sockets.sockets.get(id);
-      if (!links.visit(projectId, socket?.handshake.headers.cookie)) socket?.disconnect();
+      if (!project || !links.isOpenTo(project, socket?.handshake.headers.cookie)) socket?.disconnect();
     }
-    this.tellSaved(projectId, { cmd: 'savePage', eid: '' });
   }
 
   /** Whoever finds none sees what is saved when they load the page again. */

@@ -9,6 +9,8 @@ afterAll(() => service.close());
 const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
 const ada = await service.signUp('ada@example.com');
 
+const settings = { urlview: 'page', key: 'secret', enableExport: true, enableComments: true, enableDocs: true };
+
 /** Tells whether a visitor of this project is let in. */
 async function visit(project: unknown) {
   const address = new URL(visitorsPath, service.url).href;
@@ -29,8 +31,7 @@ test('a visitor hears what is saved while the link is there; without a link, or 
   for (const id of ['open', 'locked', 'own'])
     await projects.create(ada, { id, title: id, projectType: 'uidrawing', drawingType: 'wireframe' });
   for (const id of ['open', 'locked']) await projects.updateProjectPublic(ada, { id, share: true }, null);
-  const settings = { slug: 'locked', urlview: '', key: 'secret', enableExport: true, enableComments: true, enableDocs: true };
-  await projects.savePublicLink(ada, 'locked', settings as never);
+  await projects.savePublicLink(ada, 'locked', { ...settings, slug: 'locked' });
   for (const id of ['own', 'locked', '', { open: true }]) expect((await visit(id)).answer).toBe('auth_invalid');
 
   const { socket, heard, answer } = await visit('open');
@@ -39,7 +40,24 @@ test('a visitor hears what is saved while the link is there; without a link, or 
   await save('open');
   await expect.poll(() => heard).toEqual([{ cmd: 'savePage', eid: 'page' }]);
   await projects.updateProjectPublic(ada, { id: 'open', share: false }, null);
-  await save('open');
   await expect.poll(() => socket.connected).toBe(false);
+  await save('open');
   expect(heard).toHaveLength(1);
+});
+
+const ends: [string, (id: string) => Promise<unknown>][] = [
+  ['is withdrawn with others', (id) => projects.updateMultipleProjectPublic(ada, [{ id, share: false }], '', '')],
+  ['is removed', (id) => projects.removePublicURL(ada, '', { id })],
+  ['gets a key', (id) => projects.savePublicLink(ada, id, { ...settings, slug: id })],
+  ['leads to what is put into the trash', (id) => projects.moveToTrashCan(ada, '', id)],
+];
+
+test.each(ends)('the line of a visitor ends at once where the link %s', async (_name, end) => {
+  const id = crypto.randomUUID();
+  await projects.create(ada, { id, title: 'Plan', projectType: 'uidrawing', drawingType: 'wireframe' });
+  await projects.updateProjectPublic(ada, { id, share: true }, null);
+  const { socket, answer } = await visit(id);
+  expect(answer).toBe('welcome');
+  await end(id);
+  await expect.poll(() => socket.connected).toBe(false);
 });

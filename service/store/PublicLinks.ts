@@ -138,11 +138,16 @@ export class PublicLinks {
   }
 
   /** The project, when a browser with these cookies may look at it. */
-  visit(id: string, cookies = ''): VisitedProject | undefined {
+  visit(id: string, cookies?: string): VisitedProject | undefined {
     const project = this.#live(id);
-    if (!project?.enablePublicEncrypt) return project;
+    return project && this.isOpenTo(project, cookies) ? project : undefined;
+  }
+
+  /** Whether the link asks for no key, or a browser with these cookies has given it. */
+  isOpenTo({ id, enablePublicEncrypt }: VisitedProject, cookies = ''): boolean {
+    if (!enablePublicEncrypt) return true;
     const wanted = hashSecret(this.#cookie(id));
-    return cookies.split('; ').some((cookie) => hashSecret(cookie) === wanted) ? project : undefined;
+    return cookies.split('; ').some((cookie) => hashSecret(cookie) === wanted);
   }
 
   /** Refuses what was prepared for a visitor of a link that has changed meanwhile. */

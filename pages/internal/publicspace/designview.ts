@@ -11,11 +11,13 @@ globalThis.qz_main = { PUBLIC: true };
 const { signal } = new AbortController();
 startTooltips(signal);
 keepKeysOfInputMethods(signal);
-const item = fetchItem(readPublicPage<PublicView>()?.id ?? '');
+const id = readPublicPage<PublicView>()?.id ?? '';
+const item = fetchItem(id);
 item.catch(returnToDoor);
 item
   .then((project) => {
     document.title = project.title;
+    void import('#subjects/visitor-line.ts').then(({ openVisitorLine }) => openVisitorLine(id, () => fetchItem(id)));
     return openDesignItem(project);
   }, tellProblem)
   // Nothing comes any more where it could not be opened.

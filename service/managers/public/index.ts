@@ -1,5 +1,6 @@
 import { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
 import { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import type { Caller } from '../../base/Caller.ts';
 import { answer, inProject, inSpace, type Manager, signedIn } from '../../base/manager.ts';
 import { reachesRole } from '../../store/members.ts';
 import { PublicLinks, publicLinkTables } from '../../store/PublicLinks.ts';
@@ -17,28 +18,26 @@ export default {
     }),
 
     QZ_ProjectManager: answer(QZ_ProjectManager, {
-      updateProjectPublic: inProject('Admin', ({ service, user }, { id }, { project, slug }) =>
-        service.use(PublicLinks).publish('projects', id, project.share, slug, user),
-      ),
+      updateProjectPublic: inProject('Admin', (caller, { id }, { project, slug }) => publish(caller, id, project.share, slug)),
       updateMultipleProjectPublic: signedIn((caller, { projects }) => {
         const links = caller.service.use(PublicLinks);
         const changed = projects.filter(({ id, share }) => caller.project(id, 'Admin').share !== share);
         // What was pinned from a project can only be public after it.
         const isPinned = ({ id }: { id: string }) => caller.project(id).projectType === 'powerup';
         const inOrder = [...changed.filter((item) => !isPinned(item)), ...changed.filter(isPinned)];
-        return links.publishAll(inOrder, caller.user) ? 'success' : null;
+        try {
+          return links.publishAll(inOrder, caller.user) ? 'success' : null;
+        } finally {
+          caller.service.rooms.visitors.checkLinks();
+        }
       }),
       savePublicLink: inProject('Admin', ({ service, user }, { id }, { link }) => {
         const answer = service.use(PublicLinks).save(id, link, user);
         service.rooms.visitors.tellLink(id);
         return answer;
       }),
-      share2: inProject(
-        'Admin',
-        ({ service, user }, { id }, { project }) =>
-          service.use(PublicLinks).publish('projects', id, project.share, null, user) === 'success',
-      ),
-      removePublicURL: inProject('Admin', ({ service }, { id }) => void service.use(PublicLinks).publish('projects', id, false, null)),
+      share2: inProject('Admin', (caller, { id }, { project }) => publish(caller, id, project.share, null) === 'success'),
+      removePublicURL: inProject('Admin', (caller, { id }) => void publish(caller, id, false, null)),
       changeURLView: inProject('Admin', ({ service }, { id }, { project }) => {
         service.database.run('UPDATE projects SET urlview = ? WHERE id = ?', project.urlview, id);
       }),
@@ -53,3 +52,10 @@ export default {
     }),
   },
 } satisfies Manager;
+
+/** Turns the link of a project on or off, also for those who are looking. */
+function publish({ service, user }: Caller, id: string, share: boolean, slug: string | null): 'success' | 'exist' {
+  const answer = service.use(PublicLinks).publish('projects', id, share, slug, user);
+  service.rooms.visitors.tellLink(id);
+  return answer;
+}

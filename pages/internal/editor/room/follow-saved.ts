@@ -1,8 +1,7 @@
-import { io, type Socket } from 'socket.io-client';
-import { QZ_Global } from '#common/QZ_Global.ts';
 import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import { notice } from '#common/widgets/notice.ts';
-import { type SavedNews, type VisitorEvents, visitorsPath } from '#contract/rooms/visitors.ts';
+import type { SavedNews } from '#contract/rooms/visitors.ts';
+import { openVisitorLine } from '#subjects/visitor-line.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
 import { renewTree } from './renew-tree.ts';
@@ -12,11 +11,7 @@ const pause = 400;
 
 /** Shows a visitor of a public link what others save meanwhile. */
 export function followSaved(editor: EditorController): void {
-  const socket: Socket<VisitorEvents> = io(new URL(visitorsPath, QZ_Global.roomServerURL()).href, {
-    forceNew: true,
-    auth: { project: editor.projectObj?.id },
-    transports: ['websocket'],
-  });
+  const socket = openVisitorLine(editor.projectObj?.id, async () => editor.store?.open());
   const news = new Map<string, () => Promise<unknown>>();
   let hasJoined = false;
   let isWaiting = false;
