@@ -122,6 +122,8 @@ test('on a phone a client reads a document, sees a picture and picks from a spac
   await client.getByRole('button', { name: 'Side panel' }).click();
   await client.getByRole('heading', { name: 'Versions' }).waitFor();
   expect(await client.getByRole('textbox', { name: 'Notes' }).count()).toBe(0);
+  await projects.updateProjectPublic(user, { id: picture, share: false }, null);
+  await client.getByText('This link leads nowhere').waitFor();
 
   await client.goto(`${url}space/our-client`);
   await client.getByRole('link', { name: 'Offer' }).click();
