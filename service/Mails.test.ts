@@ -1,7 +1,7 @@
 import { mkdtempSync, readdirSync, readFileSync, rmSync, utimesSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { QZ_AccountManager } from '#contract/managers/QZ_AccountManager.ts';
 import { Mails } from './Mails.ts';
 import { startTestPost } from './startTestPost.ts';
@@ -92,6 +92,23 @@ test('a mailbox that refuses links to a new password gets them once it takes mai
   expect(post.taken).toHaveLength(5);
 });
 
+test('whoever asks for a new password reads whether mails leave, also for an address without an account', async () => {
+  const service = await startTestService();
+  onTestFinished(() => service.close());
+  const post = await startTestPost();
+  const uname = 'stranger@example.com';
+  const ask = async () => {
+    await fetch(`${service.url}forgotPassword.jsp`, { method: 'POST', body: new URLSearchParams({ uname }) });
+    return (await (await fetch(`${service.url}about`)).json()).mail;
+  };
+  post.mood = 'busy';
+  expect([await ask(), await ask(), post.turnedAway]).toEqual(['delayed', 'delayed', 1]);
+  post.mood = 'ready';
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  expect(await ask()).toBe('sent');
+});
+
 test('the hour of a link to a new password begins when the mail server takes the mail', async () => {
   const service = await startTestService();
   onTestFinished(() => service.close());
@@ -111,7 +128,8 @@ test('the hour of a link to a new password begins when the mail server takes the
   letHoursPass(2);
   service.inside.accounts.tidy();
   await send('forgotPassword.jsp', { uname });
-  await expect.poll(() => post.turnedAway).toBe(2);
+  // Both mails, and the look that the first request has taken.
+  await expect.poll(() => post.turnedAway).toBe(3);
   post.mood = 'ready';
   await expect.poll(() => service.inside.mails.sendWaiting().then(() => post.taken.length)).toBe(2);
   await expect.poll(() => readdirSync(service.inside.mails.folder)).toEqual([]);

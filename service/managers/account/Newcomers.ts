@@ -95,7 +95,7 @@ export class Newcomers {
       const sql = 'INSERT INTO newcomers (hash, address, firstName, lastName, createDate, mail) VALUES (?, ?, ?, ?, ?, ?)';
       database.run(sql, hashSecret(secret), username, firstName, lastName, Date.now(), mail ?? null);
     }
-    return `${whereMailIs[mails.state].replace('ADDRESS', username)} Its link makes your account.`;
+    return `${whereMailIs[await mails.look()].replace('ADDRESS', username)} Its link makes your account.`;
   }
 
   #hasAccounts(): boolean {

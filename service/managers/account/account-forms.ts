@@ -39,9 +39,12 @@ export default {
       { uname: email.trim() },
       // Strangers from elsewhere do not learn who has an account.
       anybody((service, { uname }) =>
-        inEqualTime(service, () => {
+        inEqualTime(service, async () => {
           const page = `${service.url}password?${service.use(RecoveryCodes).isAsked(uname) ? 'recovery=&' : ''}`;
-          return service.accounts.requestReset(uname, page) || publicAddress ? 'success' : 'fail';
+          const isMailed = service.accounts.requestReset(uname, page);
+          // The page then says what becomes of mails.
+          await service.mails.look();
+          return isMailed || publicAddress ? 'success' : 'fail';
         }),
       ),
     ),
