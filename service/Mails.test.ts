@@ -27,11 +27,12 @@ test('a mail goes to the server; what it cannot take waits in the outbox, and wh
   await expect.poll(() => mails.state).toBe('delayed');
 
   post.mood = 'ready';
+  mail('third@example.com');
+  await expect.poll(() => post.taken.length).toBe(3);
   mail('nobody@example.com');
-  await mails.sendWaiting();
   await expect.poll(() => readdirSync(outbox)).toEqual([expect.stringMatching(/\.eml\.refused$/)]);
   expect(mails.state).toBe('sent');
-  const taken = ['first', 'second'].map((name) => ({ to: `${name}@example.com`, subject: 'Grüße', text: 'Line one\n\nLine two' }));
+  const taken = ['first', 'second', 'third'].map((name) => ({ to: `${name}@example.com`, subject: 'Grüße', text: 'Line one\n\nLine two' }));
   expect(post.taken.sort((one, other) => one.to.localeCompare(other.to))).toEqual(taken);
 });
 

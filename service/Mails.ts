@@ -85,9 +85,7 @@ export class Mails {
     if (this.state !== 'kept' && Date.now() - this.#lastLook > untilNextLook) {
       this.#lastLook = Date.now();
       const answer = withServer((server) => server.verify()).catch(() => false);
-      this.#looking = Promise.race([answer, pause(patienceOfUsers, false, { ref: false })]).then((isReached) => {
-        this.#isReached = isReached;
-      });
+      this.#looking = Promise.race([answer, pause(patienceOfUsers, false, { ref: false })]).then((isReached) => this.#note(isReached));
     }
     await this.#looking;
     return this.state;
@@ -191,10 +189,17 @@ export class Mails {
     } finally {
       this.#underWay.delete(file);
     }
-    this.#isReached = true;
+    this.#note(true);
     this.#lastTaken = Date.now();
     this.#listener?.taken(basename(file));
     return { state: 'sent' };
+  }
+
+  /** Once the mail server is back, all that waits for it goes. */
+  #note(isReached: boolean): void {
+    const isBack = isReached && !this.#isReached;
+    this.#isReached = isReached;
+    if (isBack) void this.sendWaiting();
   }
 
   #remember(key: string, fate: Promise<MailFate>): void {

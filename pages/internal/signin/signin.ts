@@ -207,20 +207,21 @@ async function run(signIn: () => Promise<SignInStep>): Promise<void> {
   const next = await signIn().catch((error: Error) => error);
   if (next === 'done') return;
 
+  if (next === 'code') await askForCode();
   button.textContent = 'Sign In';
+  if (next === 'code') return;
   step.disabled = false;
   if (next instanceof Error) return fail(field, reasonOf(next));
-  if (next === 'code') return void askForCode();
   show(passwordStep);
   if (next === 'refused') fail(password, refusal);
 }
 
 async function askForCode(): Promise<void> {
+  const otherwise = await wordsOfMail('', login.otpUsername, 'Your Quazel login code');
   show(codeStep);
   code.value = '';
   code.focus();
   (codeStep.querySelector('#code-reason') as HTMLElement).textContent = login.otpReason;
-  const otherwise = await wordsOfMail('', login.otpUsername, 'Your Quazel login code');
   (codeStep.querySelector('#code-sent') as HTMLElement).hidden = otherwise !== '';
   say(codeStep, otherwise);
 }
