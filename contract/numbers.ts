@@ -115,19 +115,24 @@ export const firstNumber = (text: string): number | undefined =>
 const figures = /(?<=\p{L})\d+(?:[.,]\d+)*|[+\-−]?(?:(?<!\p{L})[.,])?\d(?:[\d.,'’\p{Zs}]*\d)?/gu;
 
 /**
- * The number that somebody types into a cell of numbers, perhaps with a unit: "12 m2" is 12. Digits that only spaces part are one number, as
- * of a phone. Nothing where there are several numbers, of which one alone would be kept.
+ * The part of a text that is the one number in it: of "about 1.200 m2" that is 1.200. Digits that only spaces part are one, as of a phone.
+ * Nothing where there are several numbers, of which one alone would be kept.
  */
-export function typedNumber(text: string): number | undefined {
+export function figureIn(text: string): string | undefined {
+  if (parseNumber(text) !== undefined) return text;
   const plain = latinDigits(text.slice(0, 200));
   const [first, ...others] = plain.matchAll(figures);
-  const isOfUnit = ({ index }: RegExpExecArray) => /\p{L}/u.test(plain[index - 1] ?? '');
-  const whole = parseNumber(text);
-  if (whole !== undefined || !first || !others.every(isOfUnit)) return whole;
+  // As in m² and m³. Of 8h30 both are numbers.
+  const isOfUnit = ({ 0: figure, index }: RegExpExecArray) => /^[23]$/.test(figure) && /\p{L}/u.test(plain[index - 1] ?? '');
+  if (!first || !others.every(isOfUnit)) return undefined;
   const [figure] = first;
-  const joined = /^[+\-−]?[\d\p{Zs}]+$/u.test(figure) ? parseNumber(figure.replaceAll(/\p{Zs}/gu, '')) : undefined;
-  return parseNumber(figure) ?? (Number.isSafeInteger(joined) ? joined : undefined);
+  if (parseNumber(figure) !== undefined) return figure;
+  const joined = /^[+\-−]?[\d\p{Zs}]+$/u.test(figure) ? figure.replaceAll(/\p{Zs}/gu, '') : '';
+  return Number.isSafeInteger(parseNumber(joined)) ? joined : undefined;
 }
+
+/** The number that somebody writes into a cell of numbers, perhaps with words around it: "12 m2" is 12. */
+export const typedNumber = (text: string): number | undefined => parseNumber(figureIn(text) ?? '');
 
 /**
  * Binary numbers make 0.30000000000000004 of 0.1 + 0.2, and 298.09499999999997 of 250.5 * 1.19, which would lose its cent. This is the decimal

@@ -22,7 +22,7 @@ test.each<[string, number | undefined]>([
 test.each<[string, number | undefined]>([
   ['12 m2', 12], ['about 1,234.5 kg', 1234.5], ['1 234,5 kg', 1234.5], ['ABC12', 12], ['Nr.12', 12], ['letters', undefined],
   ['0170 1234567', 1701234567], ['+49 170 1234567', 491701234567], ['12 34', 1234], ['9999 9999 9999 9999', undefined],
-  ['2027-01-02', undefined], ['10-20', undefined], ['12.50 3', undefined], ['Q1 2027', undefined], ['12 m2, 3 rooms', undefined],
+  ['2027-01-02', undefined], ['10-20', undefined], ['12.50 3', undefined], ['Q1 2027', undefined], ['12 m2, 3 rooms', undefined], ['8h30', undefined], ['ca. 7', 7],
 ])('typed as %j it is %j', (text, number) => expect(typedNumber(text)).toBe(number));
 
 // biome-ignore format: a table.

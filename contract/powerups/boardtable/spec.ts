@@ -1,5 +1,4 @@
 import { cutText } from '../../cut-text.ts';
-import { parseNumber } from '../../numbers.ts';
 import { isRecord } from '../../plain-data.ts';
 import {
   type BoardTable,
@@ -125,7 +124,7 @@ export function valueFromSpec(value: unknown, field: TableField, people: readonl
   const list: readonly unknown[] = Array.isArray(value) ? value : [value];
   switch (field.type) {
     case 'number':
-      return typeof value === 'number' ? (Number.isFinite(value) ? value : undefined) : parseNumber(plain(value));
+      return typeof value === 'number' ? (Number.isFinite(value) ? value : undefined) : valueFrom(plain(value), field);
     case 'select':
       return optionId(field, plain(list[0]));
     case 'multi': {

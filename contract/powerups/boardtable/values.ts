@@ -1,7 +1,7 @@
 import { isUnderDomain, isVideoHost, videoHosts } from '../../link-preview.ts';
 import { userLocale } from '../../locale.ts';
 import { parseDay } from '../../moments.ts';
-import { digitsOf, parseNumber } from '../../numbers.ts';
+import { digitsOf, typedNumber } from '../../numbers.ts';
 import {
   type DateFormat,
   findOption,
@@ -63,17 +63,25 @@ export function displayText(value: TableValue | undefined, field: TableField, pe
   return cellTextOf(value, field, people);
 }
 
+/** Names a new option or note, by its text where that tells which one it is. */
+export type GiveId = (prefix: 'o' | 'n', text: string) => string;
+
 /** Makes the value of a cell of a text; nothing where it does not fit. New choices become options of the field. */
-export function valueFrom(given: string, field: TableField, people: readonly TablePerson[] = []): TableValue | undefined {
+export function valueFrom(
+  given: string,
+  field: TableField,
+  people: readonly TablePerson[] = [],
+  giveId: GiveId = newId,
+): TableValue | undefined {
   const text = given.trim();
   if (!text) return undefined;
   switch (field.type) {
     case 'number':
-      return parseNumber(text);
+      return typedNumber(text);
     case 'select':
-      return optionId(field, text);
+      return optionId(field, text, giveId);
     case 'multi':
-      return unlessEmpty(optionIds(field, text));
+      return unlessEmpty(optionIds(field, text, giveId));
     case 'person':
       return findPerson(text, people)?.id;
     case 'date':
@@ -83,7 +91,7 @@ export function valueFrom(given: string, field: TableField, people: readonly Tab
     case 'votes':
       return undefined;
     case 'stickies':
-      return unlessEmpty(splitAt(text, /(?<!\s)\s*;\s*/).map((t) => ({ id: newId('n'), t, c: 0 })));
+      return unlessEmpty(splitAt(text, /(?<!\s)\s*;\s*/).map((t, index) => ({ id: giveId('n', `${index} ${t}`), t, c: 0 })));
     case 'media':
       return unlessEmpty(splitAt(text, /\s+/).filter(isWebAddress).map(mediaItem));
     case 'icon':
@@ -104,18 +112,18 @@ function findPerson(text: string, people: readonly TablePerson[]): TablePerson |
 }
 
 /** The option of that name, made where there is none. Nothing for a blank name, or where the field has as many as it can hold. */
-export function optionId(field: TableField, label: string): string | undefined {
+export function optionId(field: TableField, label: string, giveId: GiveId = newId): string | undefined {
   const [l, options] = [label.trim(), field.options ?? []];
   if (!l) return undefined;
   const known = options.find((option) => option.l.toLowerCase() === l.toLowerCase());
   if (known || options.length >= mostOptions * 4) return known?.id;
-  const option = { id: newId('o'), l, t: options.length % toneCount };
+  const option = { id: giveId('o', l), l, t: options.length % toneCount };
   field.options = [...options, option];
   return option.id;
 }
 
 /** A name may have a comma itself: so the longest one that the field has already comes first. */
-function optionIds(field: TableField, text: string): string[] {
+function optionIds(field: TableField, text: string, giveId: GiveId): string[] {
   const pieces = text.split(/(?<!\s)\s*[,;]\s*/);
   const marks = text.match(/(?<!\s)\s*[,;]\s*/g) ?? [];
   const ids: string[] = [];
@@ -123,7 +131,7 @@ function optionIds(field: TableField, text: string): string[] {
     let to = pieces.length;
     const joined = () => pieces.slice(from, to).reduce((all, piece, index) => all + (marks[from + index - 1] ?? '') + piece);
     while (to > from + 1 && !isOption(field, joined())) to--;
-    const id = optionId(field, joined());
+    const id = optionId(field, joined(), giveId);
     if (id && !ids.includes(id)) ids.push(id);
     from = to;
   }

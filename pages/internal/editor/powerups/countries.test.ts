@@ -2,7 +2,7 @@ import { afterEach, expect, test } from 'vitest';
 import { copyOfCells, customsOfMarkup } from '#common/utils/copied-cells.ts';
 import { delimiterOf } from '#common/utils/csv.ts';
 import { tellLocale } from '#contract/locale.ts';
-import { parseNumber } from '#contract/numbers.ts';
+import { parseNumber, typedNumber } from '#contract/numbers.ts';
 import { type BoardTable, boardTableChanges, tableFromGrid } from '#contract/powerups/boardtable.ts';
 import { parsePaste } from '#contract/powerups/region-map.ts';
 import { emptySheet, readSheet, spreadsheetChanges, type Worksheet } from '#contract/powerups/spreadsheet.ts';
@@ -116,13 +116,13 @@ test.each([
     ['Price', 'Name'],
     ['1', 'a'],
   ]);
-  const given = ['7,5 kg', '12 m2', '31.12.2026', '+49 170 1234567', '8h30'];
+  const given = ['7,5 kg', '12 m2', '31.12.2026', '+49 170 1234567', '8h30', `ca. ${text}`];
   const taken = settleFor(
     cols,
     given.map((each) => [each, each]),
   );
-  expect(taken.map(([number = '', name]) => [parseNumber(number), name])).toEqual(
-    [7.5, 12, undefined, undefined, undefined].map((number, index) => [number, given[index]]),
+  expect(taken.map(([number = '', name]) => [typedNumber(number), name])).toEqual(
+    [7.5, 12, undefined, 491701234567, undefined, number].map((number, index) => [number, given[index]]),
   );
   expect(settleFor(cols, [[text, text]])).toEqual([[number === 1200 ? '1200' : text, text]]);
 });

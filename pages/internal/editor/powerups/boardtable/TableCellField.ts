@@ -6,7 +6,7 @@ import { keepLostWords, offerLostWords } from '#common/widgets/lost-words.ts';
 import { typedNumber } from '#contract/numbers.ts';
 import type { Sticky, TableField, TableFieldType } from '#contract/powerups/boardtable/document.ts';
 import type { OfCell } from '#contract/powerups/boardtable.ts';
-import { localCell, settleCell } from '#contract/settle-cells.ts';
+import { localCell } from '#contract/settle-cells.ts';
 import { OneStep } from '#editor/model/undo/OneStep.ts';
 import { pasteAt } from './clipboard.ts';
 import { pressTableKeyWhileWriting } from './keys.ts';
@@ -133,7 +133,12 @@ export class TableCellField {
 
   /** The number that was typed. */
   private get typed(): number | undefined {
-    return typedNumber(settleCell(this.element.value));
+    return this.numberOf(this.element.value);
+  }
+
+  private numberOf(text: string): number | undefined {
+    const [[settled = ''] = []] = settleFor([this.table.fieldOf(this.cell)], [[text]]);
+    return typedNumber(settled);
   }
 
   /** Words where a number belongs, which the cell cannot hold. */
@@ -150,7 +155,7 @@ export class TableCellField {
     const isGone = noteId !== undefined && isEnd && !value.trim();
     if (!undo || this.isConverted || (value === stored && !isGone)) return;
     // The number of somebody else stays, and the old one until its user has left the cell.
-    if (this.isUnread && (!isEnd || table.valueAt(cell) !== typedNumber(settleCell(stored)))) return;
+    if (this.isUnread && (!isEnd || table.valueAt(cell) !== this.numberOf(stored))) return;
     const text = this.isText && present.trim() && present !== stored ? mergePlainWords(stored, value, present) : value;
     this.stored = value;
     const write = () => {

@@ -1,24 +1,19 @@
 import { customsBeside } from '#common/utils/csv.ts';
-import type { TableField } from '#contract/powerups/boardtable/document.ts';
+import { figureIn } from '#contract/numbers.ts';
+import type { TableField, TableFieldType } from '#contract/powerups/boardtable/document.ts';
 import { inferType } from '#contract/powerups/boardtable/grids.ts';
 import { type Surroundings, settleCells } from '#contract/settle-cells.ts';
 
 /** Of 3/4/2027 alone the month comes first in a table. */
 const usual: Surroundings = { customs: { isDayFirst: false } };
 
-/** A number with its unit. */
-const quantity = /^([+\-−]?[\d.,'’\s]*\d)\s*\p{L}[\p{L}./]{0,11}[23²³]?$/u;
-
-/** Cells for these fields, with numbers and days as they are meant: 5 kg is 5, as it is by the keys. Words stay as they were written. */
+/** Cells for these fields, with numbers and days as they are meant. Words stay as they were written. */
 export function settleFor(fields: readonly (TableField | undefined)[], grid: readonly (readonly string[])[], source = {}): string[][] {
-  const settled = settleCells(grid, { ...usual, source });
-  return grid.map((row, index) =>
-    row.map((text, column) => {
-      const { type } = fields[column] ?? {};
-      const meant = settled[index]?.[column] ?? text;
-      return type === 'number' ? meant.trim().replace(quantity, '$1') : type === 'date' ? meant : text;
-    }),
-  );
+  const isOf = (column: number, type: TableFieldType) => fields[column]?.type === type;
+  const read = grid.map((row) => row.map((text, column) => (isOf(column, 'number') ? (figureIn(text) ?? text) : text)));
+  const settled = settleCells(read, { ...usual, source });
+  const isRead = (column: number) => isOf(column, 'number') || isOf(column, 'date');
+  return grid.map((row, index) => row.map((text, column) => (isRead(column) ? (settled[index]?.[column] ?? text) : text)));
 }
 
 /** The same for a table of its own, whose fields are yet to be made: a column of words stays as it is. */
