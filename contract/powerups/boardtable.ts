@@ -1,5 +1,4 @@
-import { readDigits } from '../numbers.ts';
-import { settleCells } from '../settle-cells.ts';
+import { convertField } from './boardtable/converting.ts';
 import {
   type BoardTable,
   type FieldOption,
@@ -153,7 +152,7 @@ export const boardTableChanges = {
   /** Answers how many values did not fit the new type; nothing where there is nothing to convert. */
   convertfield(table: BoardTable, { fieldId, type, people }: OfField & Known & { type: TableFieldType }): number | undefined {
     const field = findField(table, fieldId);
-    return field && field.type !== type ? convert(table, field, type, people) : undefined;
+    return field && field.type !== type ? convertField(table, { fieldId, type }, { people }) : undefined;
   },
 
   /** Answers the id of the new option. */
@@ -290,7 +289,7 @@ export const boardTableChanges = {
   revise(table: BoardTable, { spec, people }: Known & { spec: RevisedSpec }): void {
     for (const [index, { type }] of spec.fields.entries()) {
       const field = table.cols[spec.from.fields[index] ?? -1];
-      if (field && type && type !== field.type) convert(table, field, type, people);
+      if (field && type) convertField(table, { fieldId: field.id, type }, { people });
     }
     reviseTable(table, spec, people);
   },
@@ -339,35 +338,6 @@ function takeNote(table: BoardTable, cell: OfCell, noteId: string): Sticky | und
       notes.filter((each) => each !== note),
     );
   return note;
-}
-
-function convert(table: BoardTable, field: TableField, type: TableFieldType, people?: readonly TablePerson[]): number {
-  const [before, options] = [{ ...field }, field.options ?? []];
-  const isChoice = type === 'select' || type === 'multi';
-  field.type = type;
-  if (isChoice) field.options = type === 'multi' ? options : [];
-  else delete field.options;
-  if (type === 'number') field.summary ??= 'sum';
-  if (type === 'media') field.size ??= 'm';
-  const texts = table.rows.map((row) => {
-    const text = cellTextOf(fieldValueIn(row, before), before, people);
-    // Where a decimal has a comma, 1.234 would come back as thousands. 1.2340 reads in one way.
-    return before.type === 'number' && readDigits(text.replace('-', ''))?.isOpen ? `${text}0` : text;
-  });
-  // What was words until now may be written as in the user's country.
-  const isRead = before.type !== 'number' && (type === 'number' || type === 'date');
-  const settled = isRead ? settleCells([texts], { customs: { isDayFirst: false } })[0] : texts;
-  let lost = 0;
-  for (const [index, row] of table.rows.entries()) {
-    const value = fieldValueIn(row, before);
-    const text = settled?.[index] ?? '';
-    // The name of an option may have a comma, at which a text would fall apart.
-    const isOption = before.type === 'select' && type === 'multi' && text !== '';
-    const next = isOption ? [String(value)] : valueFrom(text, field, people);
-    setValue(row, field.id, next);
-    if (isEmpty(next) && text) lost++;
-  }
-  return lost;
 }
 
 /** False where the text is something that the field cannot hold: the cell is empty then. Votes are never written. */

@@ -304,7 +304,7 @@ export function usePowerUps(page: QZ_Page, { next, pick }: ReturnType<typeof ran
       () => table.change('setcellstyle', { rowId, fieldId, style: { bg: color } }),
       () => table.change('moverow', { rowId, targetId: oneOf(rows), after: next(2) === 0 }),
       () => table.change('movefield', { fieldId, targetId: other, after: next(2) === 0 }),
-      () => table.change('convertfield', { fieldId, type: pick(['text', 'select', 'multi']) }),
+      () => table.change('convertfield', { fieldId, type: pick(['text', 'select', 'multi', 'number', 'url', 'stickies']) }),
       () => table.change('sort', { fieldId, dir: 1 }),
       () => table.change('updatefield', { fieldId, field: pick([{ name: title }, { w: 100 + next(200) }]) }),
     ])();

@@ -1,9 +1,7 @@
-import { parseNumber } from '../../numbers.ts';
 import { isRecord } from '../../plain-data.ts';
 import {
   type BoardTable,
   fieldValueIn,
-  findOption,
   isEmpty,
   type MediaItem,
   readBoardTable,
@@ -58,24 +56,17 @@ export function tableFromMerged(merged: unknown): unknown {
 export function rowFromMerged(row: MergedRow, fields: readonly TableField[]): TableRow {
   const values = Object.entries(row.cells).map(([id, value]) => {
     const field = fields.find((field) => field.id === id);
-    return [id, fittingValue(storedValue(value, field?.type), field)] as const;
+    return [id, storedValue(value, field?.type)] as const;
   });
   return { ...row, cells: Object.fromEntries(values.filter(([, value]) => !isEmpty(value))) as TableRow['cells'] };
 }
 
-function storedValue(value: Merged, type: TableField['type'] | undefined): unknown {
+/** The value of one cell as a field of this type stores it. */
+export function storedValue(value: Merged, type: TableField['type'] | undefined): unknown {
   if (isRecord(value)) return value.content;
   if (!Array.isArray(value)) return value;
   if (type === 'stickies') return value.map((note) => renamed(note, 'content', 't'));
   return value.map((each) => (isRecord(each) ? (each.item ?? each.id) : each));
-}
-
-/** Somebody may have written it while somebody else changed the type of the field, which shows no value of another form. */
-function fittingValue(value: unknown, field: TableField | undefined): unknown {
-  if (typeof value === 'number') return field?.type === 'text' || field?.type === 'url' ? String(value) : value;
-  if (typeof value !== 'string') return value;
-  if (field?.type === 'number') return parseNumber(value) ?? value;
-  return field?.type === 'multi' && findOption(field, value) ? [value] : value;
 }
 
 /** The order of the others stays, so that what nobody has changed is stored to the letter as it was. */

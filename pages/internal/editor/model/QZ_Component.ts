@@ -13,7 +13,7 @@ import type { QZ_Page } from './QZ_Page.ts';
 import { renderGuarded, renderSoon } from './render-queue.ts';
 import { services } from './services.ts';
 import { settleSoon } from './settling.ts';
-import type { PartlyRead } from './sharing/merge.ts';
+import type { PartlyRead, SeenByWriters } from './sharing/merge.ts';
 import { withProperties } from './with-properties.ts';
 
 type Box = { readonly x: number; readonly y: number };
@@ -122,6 +122,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   withIds?(value: unknown): unknown;
   /** How small changes come into such a text without reading all of it. */
   declare readonly partlyRead?: PartlyRead;
+  /** How they come into one whose parts others have given another form. */
+  declare readonly seenByWriters?: SeenByWriters;
   /** What is stored of that, where it is another form. `before` is what it was until somebody's change came to it. */
   withoutIds?(value: unknown, before: unknown): unknown;
   /** The component is a path through way points that joins two others. */
@@ -167,6 +169,11 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   followEdit?(changed: ReadonlySet<string>, before?: Readonly<Record<string, unknown>>): void;
   /** Somebody else has written this property: of one that this window has changed at the same time its value stays, a text holds both. */
   followOthers?(name: string): void;
+  /**
+   * For a kind whose text may hold the same words elsewhere, as a number in its ids: notes where these stand, and answers later which of
+   * them `now` has no more there.
+   */
+  watchWords?(words: readonly string[]): (now: QZ_Component) => readonly string[];
   /** Others have written in it, and an undo or redo has given it the size that it had before: what follows from that. */
   followReplay?(): void;
   /** What an act, such as a vote, makes of one of its merged texts; nothing when it is none for this text. */

@@ -1,4 +1,4 @@
-import { hash } from '#common/utils/hash.ts';
+import { hash } from '#contract/hash.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { boxAround } from './box-around.ts';
 import type { QZ_Component } from './QZ_Component.ts';

@@ -5,6 +5,7 @@ import type { Edit } from '#contract/rooms/edits.ts';
 import { isLook } from '../components/base/is-look.ts';
 import { readMergedJSON } from '../model/sharing/merge.ts';
 import type { Back } from '../model/sharing/way-back.ts';
+import type { SeenFields } from '../powerups/boardtable/seen-fields.ts';
 import { addedBy } from './writes.ts';
 
 /** What an edit has brought to a page: a component, or words in one. */
@@ -52,8 +53,15 @@ function wordsOfAct(act: Act): string[] {
 
 /** The new words of a text, as `model/sharing/merge.ts` writes down what has changed in it. */
 function wordsOf(patch: unknown, whole: string): string[] {
-  const { words } = Object(patch);
-  return (words ? wordsAt(words, whole) : newIn(patch, '')).filter((text) => /[\p{L}\p{N}]/u.test(text));
+  const { words, seen } = Object(patch);
+  return (words ? wordsAt(words, whole) : seen ? ofTable(patch, seen) : newIn(patch, '')).filter((text) => /[\p{L}\p{N}]/u.test(text));
+}
+
+/** Whoever converts a field has written none of its cells, and whoever chooses an option has written its name. */
+function ofTable(patch: unknown, { fields, people = [], converted }: SeenFields): string[] {
+  const options = fields.flatMap(({ options = [] }) => options.map(({ id, l }) => [id, l] as const));
+  const names = new Map([...options, ...people.map(({ id, name }) => [id, name] as const)]);
+  return newIn(converted ? converted.rest : patch, '').map((text) => names.get(text) ?? text);
 }
 
 /** A word that was begun before is one with its end. */

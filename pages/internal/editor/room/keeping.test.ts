@@ -145,9 +145,11 @@ test('of a board the new words of a card are offered that somebody else has dele
 });
 
 test.each([
-  ['deletes its row', 'deleterow', {}],
-  ['changes the type of its field', 'convertfield', { type: 'text' }],
-] as const)('an amount in a table is offered where somebody who has not seen it %s', async (_, name, how) => {
+  ['deletes its row', '48123.5', 'deleterow', {}],
+  ['makes its field one of days', '48123.5', 'convertfield', { type: 'date' }],
+  ['makes its field one of days', '7', 'convertfield', { type: 'date' }],
+  ['makes its field one of people', '7', 'convertfield', { type: 'person' }],
+] as const)('an amount in a table is offered where somebody who has not seen it %s: %s', async (_, text, name, how) => {
   const { add, confirm, byOthers, kept } = await apart();
   const written = JSON.stringify(tableFromGrid([['Order'], ['Tea']]));
   const table = await add<QZ_BoardTable_ID>('QZ_BoardTable_ID', { cid: 't', eid: 't', tableData: written });
@@ -157,12 +159,12 @@ test.each([
   const cell = { rowId: table.document?.rows[0]?.id ?? '', fieldId };
   const theirs = readBoardTable(JSON.parse(before));
   boardTableChanges[name](theirs, { ...cell, ...how } as never);
-  QZ_ChangeManager.edit([table], () => table.change('settext', { ...cell, text: '48123.5' }));
+  QZ_ChangeManager.edit([table], () => table.change('settext', { ...cell, text }));
   await confirm();
   const propValue = JSON.stringify(theirs);
   await byOthers(withPatch({ type: 'propSingle', cid: 't', eid: 't', propName: 'tableData', propValue }, before, table), 1);
-  expect(table.tableData).not.toContain('48123.5');
-  await expect.poll(kept).toEqual(['48123.5']);
+  expect(table.valueAt(cell)).toBeUndefined();
+  await expect.poll(kept).toEqual([text]);
 });
 
 test('whoever loses the right to a project is offered all that was written meanwhile, however long ago', async () => {

@@ -128,10 +128,15 @@ export const withoutBegun = (texts: readonly string[]): string[] =>
 function watch(page: QZ_Page, component: QZ_Component, words: readonly string[], isReplaced: boolean): () => Loss | undefined {
   const { cid } = component;
   const texts = textsOf(component);
+  const lostFrom = component.watchWords?.(words);
   return () => {
     const before = texts.join('\n');
     const watched = words.filter((each) => holdsWords(before, each));
-    const missing = () => missingIn(page, cid, watched);
+    const missing = () => {
+      const [lost, now] = [missingIn(page, cid, watched), present(page, cid)];
+      const gone = (now && lostFrom?.(now)) ?? [];
+      return lost && gone.length > 0 ? watched.filter((each) => lost.includes(each) || gone.includes(each)) : lost;
+    };
     const lost = missing();
     if (lost?.length === 0) return undefined;
     const isThere = () => missing()?.length === 0;

@@ -83,13 +83,21 @@ interface MergedForm {
   /** What an empty one was before it became this text. */
   readonly first?: (after: string) => string | undefined;
   readonly part?: PartlyRead | undefined;
+  readonly seen?: SeenByWriters | undefined;
+}
+
+/** For a document whose parts others may give another form meanwhile, as fields of a table another type. */
+export interface SeenByWriters {
+  /** What goes along with a patch: how its writer saw these parts. */
+  tell(before: unknown, after: unknown, patch: Patch, isUndo: boolean): object | undefined;
+  apply(value: unknown, patch: Patch, told: object): unknown;
 }
 
 /** A text that is too long to be read for each small change. Where these answer nothing, it is. */
 export interface PartlyRead {
   /** What two of them hold where they differ. */
   difference(before: string, after: string): readonly [before: object, after: object] | undefined;
-  patched(text: string, patch: Patch): string | undefined;
+  patched(text: string, patch: Patch, told?: object): string | undefined;
   /** What an undo of the same moment leads back to. Others may come to other letters, so it tells nothing of what suffices for them. */
   recalled(text: string, patch: Patch): string | undefined;
   /** Whether the service looks into this text, too, which knows no patches. */
@@ -108,6 +116,7 @@ function formOf(owner: Owner, name: string): MergedForm {
     store: (value, before) => (owner.withoutIds ? owner.withoutIds(value, before) : value),
     first,
     part: owner.partlyRead,
+    seen: owner.seenByWriters,
   };
 }
 
@@ -124,7 +133,8 @@ export function withPatch(change: PropertyChange, before: unknown, owner: Owner)
     : patchText(before, change.propValue, setsOf(owner), formOf(owner, change.propName), 'action' in change && Boolean(change.action));
   const part = 'partlyRead' in owner ? owner.partlyRead : undefined;
   const isWhole = patch === undefined || part?.needsWhole?.(String(before)) === true;
-  const patchSuffices = !isWhole && part?.patched(String(before), JSON.parse(patch)) === change.propValue;
+  const { seen, ...parts } = JSON.parse(patch ?? '{}');
+  const patchSuffices = !isWhole && part?.patched(String(before), parts, seen) === change.propValue;
   const record = patch === undefined ? change : { ...change, patch, ...(patchSuffices && { patchSuffices }) };
   bases.set(record, before);
   return record;
@@ -206,11 +216,14 @@ function patchText(
   before: unknown,
   after: unknown,
   sets: readonly string[] | undefined,
-  { read, first, part }: MergedForm,
+  { read, first, part, seen }: MergedForm,
   isUndo = false,
 ): string | undefined {
   const difference = before && after ? part?.difference(String(before), String(after)) : undefined;
-  if (difference) return JSON.stringify(patchBetween(...difference, sets, '', isUndo) ?? { keys: [] });
+  if (difference) {
+    const patch = patchBetween(...difference, sets, '', isUndo) ?? { keys: [] };
+    return JSON.stringify({ ...patch, seen: seen?.tell(...difference, patch, isUndo) });
+  }
   // A first edit is one of the empty document, so that others can begin at the same time.
   const [old, now] = [read((before === '' && first?.(String(after))) || before), read(after)];
   const moving = movableKey(sets);
@@ -219,18 +232,19 @@ function patchText(
     return JSON.stringify({ gone: old, key: '', sets: sets ?? [], moving });
   if (old === undefined || now === undefined) return undefined;
   const [from, to] = moving ? [takeItemsOut(old, moving), takeItemsOut(now, moving)] : [old, now];
-  const patch = patchBetween(from, to, sets, '', isUndo);
-  return JSON.stringify({ ...(patch ?? { keys: [] }), moving, ...(before === '' && { isFirst: true }) });
+  const patch = patchBetween(from, to, sets, '', isUndo) ?? { keys: [] };
+  const told = seen?.tell(old, now, patch, isUndo);
+  return JSON.stringify({ ...patch, seen: told, moving, ...(before === '' && { isFirst: true }) });
 }
 
-function patchedText(text: unknown, patch: string | undefined, whole: string, { read, store, first, part }: MergedForm): string {
+function patchedText(text: unknown, patch: string | undefined, whole: string, { read, store, first, part, seen }: MergedForm): string {
   if (patch === undefined) return whole;
   try {
-    const { words, merger, moving, isFirst, ...change } = JSON.parse(patch);
+    const { words, merger, moving, isFirst, seen: told, ...change } = JSON.parse(patch);
     if (words) return mergers[merger as Merger](goBack(whole, words), whole, String(text));
     // If others have only begun, and written nothing yet, this beginning takes the place of theirs.
     if (text === '' || (isFirst && first?.(String(text)) === text)) return whole;
-    const partly = part?.recalled(String(text), change) ?? part?.patched(String(text), change);
+    const partly = part?.recalled(String(text), change) ?? part?.patched(String(text), change, told);
     if (partly !== undefined && partly === whole) return partly;
     // Of what differs by its letters alone, all windows keep the whole text.
     const difference = partly && part?.difference(partly, whole);
@@ -244,7 +258,9 @@ function patchedText(text: unknown, patch: string | undefined, whole: string, { 
     }
     const next = moving
       ? putItemsBack(applyPatch(takeItemsOut(value, moving), change), moving, value, read(whole))
-      : applyPatch(value, change);
+      : told && seen
+        ? seen.apply(value, change, told)
+        : applyPatch(value, change);
     const stored = store(next, value);
     const written = isEncoded(whole || String(text))
       ? writeMergedJSON(stored, encodeURIComponent(JSON.stringify(stored)))

@@ -4,8 +4,7 @@ import { type MergedRow, rowForMerging, rowFromMerged } from '#contract/powerups
 import { type BoardTable, type boardTableChanges, type OfCell, tableForm } from '#contract/powerups/boardtable.ts';
 import type { PartlyRead } from '#editor/model/sharing/merge.ts';
 import { applyPatch, type Patch, patchBetween } from '#editor/model/sharing/patch.ts';
-
-type MergedTable = Omit<BoardTable, 'rows'> & { readonly rows: readonly MergedRow[] };
+import { areCrossing, convertedIn, type MergedTable, type SeenFields } from './seen-fields.ts';
 
 /** A text that was written, with those of its rows: whoever has the table that it was made of may go on changing that. */
 interface Written {
@@ -96,7 +95,8 @@ export class KeptTables implements PartlyRead {
 
   difference(before: string, after: string): readonly [object, object] | undefined {
     const [one, other] = [this.tableOf(before), this.tableOf(after)];
-    if (!one || !other) return undefined;
+    // A conversion goes through all rows.
+    if (!one || !other || convertedIn(one.cols, other.cols).length > 0) return undefined;
     this.steps = [[before, after] as const, ...this.steps].slice(0, 4);
     const [old, now] = [forMerging(one), forMerging(other)];
     const isInOrder = one.rows.length === other.rows.length && one.rows.every(({ id }, index) => id === other.rows[index]?.id);
@@ -105,9 +105,9 @@ export class KeptTables implements PartlyRead {
     return [old, now].map((table) => ({ ...table, rows: table.rows.filter(isChanged) })) as unknown as [object, object];
   }
 
-  patched(text: string, patch: Patch): string | undefined {
+  patched(text: string, patch: Patch, seen?: SeenFields): string | undefined {
     const table = 'keys' in patch ? this.tableOf(text) : undefined;
-    if (!table) return undefined;
+    if (!table || (seen && areCrossing(table.cols, seen))) return undefined;
     const next = applyPatch(forMerging(table), patch) as MergedTable;
     // What a row holds is stored by the types of its fields.
     if (typesOf(next.cols) !== typesOf(table.cols)) return undefined;

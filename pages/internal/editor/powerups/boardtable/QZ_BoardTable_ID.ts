@@ -1,7 +1,7 @@
 import { type ListedKey, listKeys } from '#common/widgets/command.ts';
 import type { Answered } from '#contract/ai/answers.ts';
 import { gridOfTable } from '#contract/powerups/boardtable/grids.ts';
-import type { Resizes } from '../../model/QZ_Component.ts';
+import type { QZ_Component, Resizes } from '../../model/QZ_Component.ts';
 import './boardtable.css';
 import './values.css';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
@@ -37,6 +37,7 @@ import {
 import type { DocumentForm } from '#contract/powerups/document.ts';
 import type { Act } from '#contract/rooms/acts.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
+import type { SeenByWriters } from '#editor/model/sharing/merge.ts';
 import type { ScreenPoint } from '#stage/run-gesture.ts';
 import { closeToolbarOf, convertPrompt, modifyPrompt } from '../../components/base/GeneratingToolbar.ts';
 import { withProperties } from '../../components/base/kind.ts';
@@ -55,6 +56,7 @@ import { cellKeys, cellStyleCommands, pressTableKey, takesLetters } from './keys
 import { cellAt, isSameCell } from './places.ts';
 import { RowsInSight } from './RowsInSight.ts';
 import { tableFromReply, withAddresses } from './read-answer.ts';
+import { applySeen, lostBetween, type MergedTable, type SeenFields, seenIn } from './seen-fields.ts';
 import { isTypedField, TableCellField } from './TableCellField.ts';
 import { TableMenu } from './TableMenu.ts';
 import { TableRequests, takeAskedTable } from './TableRequests.ts';
@@ -102,6 +104,10 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
   override readonly hiddenControls = ['textAlign'];
   private readonly kept = new KeptTables((text) => (text === this.data ? this.document : undefined));
   override readonly partlyRead = this.kept;
+  override readonly seenByWriters: SeenByWriters = {
+    tell: (before, after, patch, isUndo) => seenIn(before as MergedTable, after as MergedTable, patch, () => this.people, isUndo),
+    apply: (table, patch, seen) => applySeen(table as MergedTable, patch, seen as SeenFields),
+  };
   protected override readonly form: DocumentForm = { read: tableForm.read, write: (table) => this.kept.write(table) };
   selected: TableSelection | undefined;
   /** The cell in which the user writes. */
@@ -149,6 +155,11 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
 
   override textAfter(name: string, text: string, act: Act): string | undefined {
     return name === 'tableData' && act.type === 'vote' ? tableAfterVote(text, act) : undefined;
+  }
+
+  override watchWords(words: readonly string[]): (now: QZ_Component) => readonly string[] {
+    const { document: before } = this;
+    return (now) => (before && now instanceof QZ_BoardTable_ID && now.document ? lostBetween(before, now.document, words) : []);
   }
 
   protected content(table: BoardTable): unknown {

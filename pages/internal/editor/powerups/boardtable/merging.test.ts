@@ -62,34 +62,50 @@ function write(table: BoardTable, { rowId, fieldId }: { rowId: string; fieldId: 
   else boardTableChanges.settext(table, { ...cell, text: [row?.cells[fieldId], word].filter(Boolean).join(' ') });
 }
 
-test.each([
-  ['number', 'text', '7', '7'],
-  ['number', 'url', '7', '7'],
-  ['url', 'number', '1.234,5', 1234.5],
-  ['select', 'multi', 'Late', ['late']],
-] as const)('what is written in a field of type %s while it becomes one of type %s shows in all windows', (from, type, text, shown) => {
-  const base = tableFromGrid([['Name'], ['a'], ['b']]);
+// biome-ignore format: a table.
+test.each<[TableFieldType, string, TableFieldType, written: string, shown: string]>([
+  ['number', '5', 'text', '7.25', '7.25'], ['number', '5', 'url', '7', '7'], ['url', 'x.org', 'number', '1.234,5', '1234.5'],
+  ['number', '5', 'select', '7', '7'], ['number', '5', 'multi', '7', '7'], ['number', '5', 'checkbox', '7', 'Yes'],
+  ['number', '5', 'stickies', '7', '7'], ['number', '', 'date', '7', ''], ['text', 'early', 'number', '12 kg', '12'],
+  ['text', '2027-01-02', 'date', '31.12.2026', '2026-12-31'], ['text', '2027-01-02', 'date', 'soon', ''],
+  ['text', 'Early', 'select', 'Quite late', 'Quite late'], ['text', 'Early', 'multi', 'late, Early', 'late, Early'],
+  ['select', 'Early', 'text', 'Late', 'Late'], ['select', 'Early', 'multi', 'Late', 'Late'], ['select', '5', 'number', '7', '7'],
+  ['multi', 'a, b', 'text', 'a, b, c', 'a, b, c'], ['multi', 'a', 'select', 'b', 'b'],
+  ['date', '2027-01-02', 'text', '2027-03-04', '2027-03-04'], ['date', '', 'select', '2027-03-04', '2027-03-04'],
+  ['checkbox', '', 'text', 'x', 'Yes'], ['checkbox', '', 'select', 'x', 'Yes'], ['person', '', 'text', 'Ada', 'Ada Byron'],
+  ['stickies', '', 'text', 'a; b', 'a; b'], ['text', 'a', 'stickies', 'a; b', 'a; b'],
+])('a cell of type %s with %j whose field becomes one of type %s while somebody writes %j there says %j in all windows', (from, old, type, text, shown) => {
+  const people = [{ id: 'ada@x.org', name: 'Ada Byron' }];
+  const component = Object.defineProperty(new QZ_BoardTable_ID(), 'people', { value: people });
+  const thorough = Object.create(component, { partlyRead: { value: undefined } }) as QZ_BoardTable_ID;
+  const base = tableFromGrid([['Name'], ['a'], ['b'], ['c']]);
   const fieldId = boardTableChanges.addfield(base, { type: from });
-  if (from === 'select') Object.assign(base.cols.at(-1) ?? {}, { options: [{ id: 'late', l: 'Late', t: 0 }] });
+  const [first = '', second = ''] = base.rows.map(({ id }) => id);
+  for (const rowId of [first, second]) boardTableChanges.settext(base, { rowId, fieldId, text: old, people });
   const written = JSON.stringify(base);
-  const after = (change: (table: BoardTable) => unknown) => {
+  const edit = (change: (table: BoardTable) => unknown) => {
     const table = read(written);
     change(table);
-    return JSON.stringify(table);
+    const record = { type: 'propSingle', cid: 't', eid: 't', propName: 'tableData', propValue: JSON.stringify(table) } as const;
+    return withPatch(record, written, component);
   };
-  const converted = after((table) => boardTableChanges.convertfield(table, { fieldId, type }));
-  const typed = after((table) => {
-    boardTableChanges.settext(table, { rowId: table.rows[0]?.id ?? '', fieldId, text });
-    boardTableChanges.duplicaterow(table, { rowId: table.rows[0]?.id ?? '' });
+  const converted = edit((table) => boardTableChanges.convertfield(table, { fieldId, type, people }));
+  const typed = edit((table) => {
+    boardTableChanges.settext(table, { rowId: first, fieldId, text, people });
+    boardTableChanges.duplicaterow(table, { rowId: first });
+    boardTableChanges.settext(table, { rowId: second, fieldId: table.cols[0]?.id ?? '', text: 'b, too' });
   });
-  const component = new QZ_BoardTable_ID();
-  const thorough = Object.create(component, { partlyRead: { value: undefined } }) as QZ_BoardTable_ID;
-  const change = withPatch({ type: 'propSingle', cid: 't', eid: 't', propName: 'tableData', propValue: typed }, written, component);
-  const merged = String(valueAfter(component, change, converted));
-  expect(valueAfter(thorough, change, converted)).toBe(merged);
-  const { cols, rows } = read(merged);
-  const field = cols.find(({ id }) => id === fieldId) as TableField;
-  expect(rows.map((row) => fieldValueIn(row, field))).toEqual([shown, shown, undefined]);
+  const textsAfter = (one: typeof typed, other: typeof typed) => {
+    const merged = String(valueAfter(component, other, one.propValue));
+    expect(valueAfter(thorough, other, one.propValue)).toBe(merged);
+    const table = read(merged);
+    const field = table.cols.find(({ id }) => id === fieldId) as TableField;
+    expect(table.rows.every((row) => fieldValueIn(row, field) === row.cells[fieldId])).toBe(true);
+    return gridOfTable(table, people).slice(1);
+  };
+  const [, [, kept] = []] = gridOfTable(read(String(converted.propValue)), people);
+  const rows = [['a', shown], ['a', shown], ['b, too', kept], ['c', '']];
+  expect([textsAfter(converted, typed), textsAfter(typed, converted)]).toEqual([rows, rows]);
 });
 
 test('another program reads the file of a table as its texts, and what it guards comes back as it was', () => {

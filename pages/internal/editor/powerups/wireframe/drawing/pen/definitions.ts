@@ -1,4 +1,4 @@
-import { hash } from '#common/utils/hash.ts';
+import { hash } from '#contract/hash.ts';
 import { hvoEscapeXMLAttr } from '#contract/markup.ts';
 import type { WireframeSize } from '#contract/powerups/wireframe.ts';
 import { gradientOf, type PaintGradient } from '../looks/colors.ts';
