@@ -116,15 +116,15 @@ test.each([
     ['Price', 'Name'],
     ['1', 'a'],
   ]);
-  const given = ['7,5 kg', '12 m2', '31.12.2026', '+49 170 1234567', '8h30', `ca. ${text}`];
+  const given = ['7,5 kg', '12 m2', '31.12.2026', '+49 170 1234567', '8h30'];
   const taken = settleFor(
     cols,
     given.map((each) => [each, each]),
   );
   expect(taken.map(([number = '', name]) => [typedNumber(number), name])).toEqual(
-    [7.5, 12, undefined, 491701234567, undefined, number].map((number, index) => [number, given[index]]),
+    [7.5, 12, undefined, 491701234567, undefined].map((number, index) => [number, given[index]]),
   );
-  expect(settleFor(cols, [[text, text]])).toEqual([[number === 1200 ? '1200' : text, text]]);
+  for (const each of [text, `ca. ${text} kg`]) expect(settleFor(cols, [[each, each]])).toEqual([[number === 1200 ? '1200' : text, each]]);
 });
 
 test.each(['de-DE', 'en-US'])('in %s numbers that become words and numbers again are the same', (locale) => {
