@@ -1,5 +1,6 @@
+import fastCheck from 'fast-check';
 import { expect, test } from 'vitest';
-import { asWords, delimiterOf, escapeCSV, fromWords } from './csv.ts';
+import { asWords, delimiterOf, escapeCSV, fromWords, readRows } from './csv.ts';
 
 test.each([
   ['-12.5', '-12.5'],
@@ -38,3 +39,68 @@ test.each([
   ['"5"" pipe";1,5\n"6"" pipe";2,5', ';'],
   ['Ada; "1,5"\nEve; "2,5"', ';'],
 ])('%.40j has its cells between %j', (text, delimiter) => expect(delimiterOf(text)).toBe(delimiter));
+
+test.each<[string, string, string[][]]>([
+  ['commas', 'Name,Price\r\n"Smith, Ann",1.50\r\n', [['Name', 'Price'], ['Smith, Ann', '1.50'], ['']]],
+  [
+    'semicolons',
+    '"Müller; Söhne";1.234,50\n"sagt ""ja""";7,5',
+    [
+      ['Müller; Söhne', '1.234,50'],
+      ['sagt "ja"', '7,5'],
+    ],
+  ],
+  [
+    'tabs',
+    'Ação\tPreço\n"duas\nlinhas"\t"1,5"',
+    [
+      ['Ação', 'Preço'],
+      ['duas\nlinhas', '1,5'],
+    ],
+  ],
+  [
+    'a mark of Unicode',
+    '\uFEFF"اسم",سعر\r"أ، ب",١٢',
+    [
+      ['اسم', 'سعر'],
+      ['أ، ب', '١٢'],
+    ],
+  ],
+  [
+    'a line that names the delimiter',
+    '\uFEFFsep=;\r\na,b;c\r\nd;e',
+    [
+      ['a,b', 'c'],
+      ['d', 'e'],
+    ],
+  ],
+  ['one column', 'Items\n"a; b"\n"c; d"\n"e, f"', [['Items'], ['a; b'], ['c; d'], ['e, f']]],
+])('a file with %s has these cells', (_, text, rows) => expect(readRows(text)).toEqual(rows));
+
+test('whatever cells we write are the same when we read them', () => {
+  const cells = [
+    'a',
+    'a; b',
+    'c;d',
+    '1,5',
+    '1.234,50',
+    'x\ty',
+    'two\r\nlines',
+    'say "hi"',
+    '"',
+    ';',
+    ',',
+    "it's",
+    '=1+1',
+    "'=1",
+    '-5',
+    ' b ',
+  ];
+  const row = fastCheck.array(fastCheck.constantFrom(...cells), { minLength: 3, maxLength: 3 });
+  const grids = fastCheck.tuple(fastCheck.integer({ min: 1, max: 3 }), fastCheck.array(row, { minLength: 1, maxLength: 5 }));
+  const property = fastCheck.property(grids, ([width, rows]) => {
+    const grid = rows.map((cells) => cells.slice(0, width));
+    expect(readRows(grid.map((cells) => cells.map(escapeCSV).join()).join('\n'))).toEqual(grid);
+  });
+  fastCheck.assert(property, { numRuns: 2000 });
+});

@@ -36,61 +36,79 @@ export const fromWords = (text: string): string => (isMarked.test(text) ? text.s
 /** Writes a text as one field of a CSV file, and never as one that a spreadsheet would run as a formula. */
 export function escapeCSV(text: string): string {
   const harmless = asWords(text);
-  return /[",;\r\n]/.test(harmless) ? `"${harmless.replaceAll('"', '""')}"` : harmless;
+  return /[",;\t\r\n]/.test(harmless) ? `"${harmless.replaceAll('"', '""')}"` : harmless;
 }
+
+/** The mark of Unicode, and a line by which spreadsheets tell each other the delimiter. */
+const beginning = /^\uFEFF?(?:sep=([,;\t|])(?:\r\n?|\n))?/i;
 
 /** How many letters of a long text are read to find the delimiter. */
 const sample = 20_000;
 
 /** The delimiter between the cells of a table: programs write tabs, and semicolons where a decimal has a comma. */
 export function delimiterOf(text: string): string {
-  const rowsBy = (delimiter: string) => {
-    const rows = parseDelimited(text.slice(0, sample), delimiter);
+  const [, named] = beginning.exec(text) ?? [];
+  if (named) return named;
+  const start = text.slice(0, sample);
+  const read = (delimiter: string) => {
+    const { rows, isSound } = readCells(start, delimiter);
     // The last one may be cut off.
     if (text.length > sample && rows.length > 1) rows.pop();
-    return rows.filter((row) => row.some((cell) => cell.trim()));
+    const widths = rows.filter((row) => row.some((cell) => cell.trim())).map(({ length }) => length);
+    return { widths, isSound };
   };
-  const [bySemicolons, byCommas] = [rowsBy(';'), rowsBy(',')];
-  const widths = (rows: readonly (readonly string[])[]) => rows.map(({ length }) => length);
-  const [semicolons, commas] = [widths(bySemicolons), widths(byCommas)];
+  const all = { tabs: read('\t'), semicolons: read(';'), commas: read(',') };
+  const isAnySound = start.includes('"') && Object.values(all).some(({ isSound }) => isSound);
+  const widthsOf = (name: keyof typeof all) => (isAnySound && !all[name].isSound ? [1] : all[name].widths);
+  const [tabs, semicolons, commas] = [widthsOf('tabs'), widthsOf('semicolons'), widthsOf('commas')];
   const isParted = (rows: readonly number[]) => rows.every((width) => width > 1);
   const isEven = (rows: readonly number[]) => isParted(rows) && rows.every((width) => width === rows[0]);
   // A cell between commas may hold a tab of its own.
-  if (text.includes('\t') && ((rowsBy('\t')[0]?.length ?? 0) > 1 || !(isParted(semicolons) || isParted(commas)))) return '\t';
-  // In a row such as Ada; Bob,"1,5" only the commas part cells: the quotes stand around one of theirs.
-  const hasQuotes = (rows: readonly (readonly string[])[]) => rows.some((row) => row.some((cell) => cell.includes('"')));
-  if (isEven(commas) && hasQuotes(bySemicolons) && !hasQuotes(byCommas)) return ',';
+  const isByTabs = (tabs[0] ?? 0) > 1 || (Math.max(...tabs) > 1 && !(isParted(semicolons) || isParted(commas)));
+  if (isByTabs) return '\t';
   return isEven(semicolons) || Math.min(...semicolons) > Math.max(...commas) ? ';' : ',';
 }
 
-/** The rows of a text from another program, whatever parts its cells there. */
-export const readRows = (text: string): string[][] => parseDelimited(text, delimiterOf(text));
+/** The rows of a file or of a text from another program, whatever parts its cells there. Each comes back as `escapeCSV` has taken it. */
+export function readRows(text: string, delimiter: string = delimiterOf(text)): string[][] {
+  const rows = parseDelimited(text, delimiter);
+  // Only a CSV text has marks: between tabs, an apostrophe is what somebody wrote.
+  return delimiter === '\t' ? rows : rows.map((row) => row.map(fromWords));
+}
 
 /** What the delimiter tells of the numbers between it: where a decimal has a comma, cells are parted by something else. */
 export const customsBeside = (delimiter: string): Partial<Customs> => (delimiter === ',' ? { hasDecimalComma: false } : {});
 
 /** The rows of a text, each with its cells as they stand. The last row may hold one empty cell. */
-export function parseDelimited(text: string, delimiter: string): string[][] {
+export const parseDelimited = (text: string, delimiter: string): string[][] => readCells(text, delimiter).rows;
+
+/** Quotes are sound where they stand around whole cells. With another delimiter than the right one they begin or end within some. */
+function readCells(text: string, delimiter: string): { readonly rows: string[][]; readonly isSound: boolean } {
   const rows: string[][] = [[]];
-  let [cell, isQuoted] = ['', false];
+  let [cell, isQuoted, wasQuoted, isSound] = ['', false, false, true];
   const endCell = () => {
     rows.at(-1)?.push(cell);
-    cell = '';
+    [cell, wasQuoted] = ['', false];
   };
-  for (let index = 0; index < text.length; index++) {
+  for (let index = beginning.exec(text)?.[0].length ?? 0; index < text.length; index++) {
     const letter = text[index] as string;
     if (isQuoted && letter === '"' && text[index + 1] === '"') {
       cell += '"';
       index++;
-    } else if (letter === '"' && (isQuoted || cell === '')) isQuoted = !isQuoted;
-    else if (isQuoted) cell += letter;
+    } else if (letter === '"' && (isQuoted || cell === '')) {
+      isQuoted = !isQuoted;
+      wasQuoted = true;
+    } else if (isQuoted) cell += letter;
     else if (letter === delimiter) endCell();
     else if (letter === '\n' || letter === '\r') {
       if (letter === '\r' && text[index + 1] === '\n') index++;
       endCell();
       rows.push([]);
-    } else cell += letter;
+    } else {
+      cell += letter;
+      isSound &&= !wasQuoted && letter !== '"';
+    }
   }
   endCell();
-  return rows;
+  return { rows, isSound };
 }

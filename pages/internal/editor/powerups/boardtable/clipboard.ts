@@ -1,5 +1,5 @@
 import { type CopiedCells, copyOfCells, customsOfMarkup } from '#common/utils/copied-cells.ts';
-import { customsBeside, parseDelimited } from '#common/utils/csv.ts';
+import { customsBeside, readRows } from '#common/utils/csv.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { TableField } from '#contract/powerups/boardtable/document.ts';
 import { gridOfTable } from '#contract/powerups/boardtable/grids.ts';
@@ -11,7 +11,7 @@ import { settleFor } from './settling.ts';
 
 /** The rows of a text. Empty lines stay, as they are empty cells of a column; only what follows the last line end is none. */
 export function readPastedRows(text: string, delimiter: string): string[][] {
-  const rows = parseDelimited(text, delimiter);
+  const rows = readRows(text, delimiter);
   return rows.at(-1)?.join('') === '' ? rows.slice(0, -1) : rows;
 }
 

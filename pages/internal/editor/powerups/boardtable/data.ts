@@ -1,4 +1,4 @@
-import { delimiterOf, escapeCSV, fromWords } from '#common/utils/csv.ts';
+import { delimiterOf, escapeCSV } from '#common/utils/csv.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { pickFiles } from '#common/utils/pick-files.ts';
 import { readTextFile } from '#common/utils/read-text-file.ts';
@@ -18,12 +18,10 @@ const mostRows = 500;
 /** Writes the table as text. The first line has the names of the fields. */
 export const writeTable = (grid: TextGrid): string => grid.map((row) => row.map(escapeCSV).join()).join('\n');
 
-const delimiterIn = (text: string, name: string) => (/\.tsv$/i.test(name) || /^[^\r\n]*\t/.test(text) ? '\t' : delimiterOf(text));
+const delimiterIn = (text: string, name: string) => (/\.tsv$/i.test(name) ? '\t' : delimiterOf(text));
 
-export const readTableFile = (text: string, name: string): string[][] => {
-  const rows = readPastedRows(text, delimiterIn(text, name)).filter((row) => row.some((cell) => cell.trim()));
-  return rows.map((row) => row.map(fromWords));
-};
+export const readTableFile = (text: string, name: string): string[][] =>
+  readPastedRows(text, delimiterIn(text, name)).filter((row) => row.some((cell) => cell.trim()));
 
 /** Takes the place of what is there, after a question where that is something. False when that stays. */
 export async function replaceTable(table: QZ_BoardTable_ID, next: BoardTable): Promise<boolean> {

@@ -6,7 +6,7 @@ const shownRows = 12;
 
 /** What the AI reads of a table: its columns with their range, and the first rows. Nothing for what is no table. */
 export function buildDataContext(text: string, fileName: string): string {
-  const rows = readRows(text.replace(/^\uFEFF/, '')).filter((row) => row.some((cell) => cell.trim()));
+  const rows = readRows(text).filter((row) => row.some((cell) => cell.trim()));
   const [head = [], ...written] = rows;
   const data = settleCells(written, { source: customsBeside(delimiterOf(text)) });
   if (data.length === 0 || !head.some((name) => name.trim())) return '';

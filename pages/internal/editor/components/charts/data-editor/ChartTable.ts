@@ -1,4 +1,4 @@
-import { customsBeside, delimiterOf } from '#common/utils/csv.ts';
+import { customsBeside, delimiterOf, readRows } from '#common/utils/csv.ts';
 import { customsOf } from '#contract/locale.ts';
 import { parseNumber } from '#contract/numbers.ts';
 import { localCell, settleCell, settleCells } from '#contract/settle-cells.ts';
@@ -95,11 +95,7 @@ export class ChartTable {
   pasteAt(row: number, column: number, text: string): void {
     const separator = !text.includes('\t') && /[\r\n]/.test(text.trim()) && !this.hasCommas(text) ? delimiterOf(text) : '\t';
     // An empty line within a copied column is an empty cell: the values below it keep their rows.
-    const lines = text.replace(/[\r\n]+$/, '').split(/\r\n?|\n/);
-    const block = this.settled(
-      lines.map((line) => line.split(separator)),
-      separator,
-    );
+    const block = this.settled(readRows(text.replace(/[\r\n]+$/, ''), separator), separator);
     const width = this.widthFor(column + widthOf(block));
     const rows = Array.from({ length: Math.max(this.count('row'), row + block.length) }, (_, index) => this.tableData[index] ?? []);
     const pasted = (text: string | undefined, down: number, across: number) => text && this.written(text, down, across);
@@ -113,7 +109,13 @@ export class ChartTable {
   /** A whole table instead of this one. Where the first line is no header, the present one stays. */
   replace(text: string): void {
     const delimiter = this.isOfPoints ? '\t' : delimiterOf(text);
-    this.take(this.settled(cellsIn(text.replace(/^[ \r\n]+|\s+$/g, ''), delimiter), delimiter));
+    const rows = readRows(text.replace(/^[ \r\n]+|\s+$/g, ''), delimiter);
+    this.take(
+      this.settled(
+        rows.filter((row) => row.join('')),
+        delimiter,
+      ),
+    );
   }
 
   /** The same with cells that others have read already. */
@@ -184,9 +186,6 @@ export class ChartTable {
 
 /** A point counts too. */
 const isNumber = (cell: string) => /^\s*-?[\d.]+(,\s*-?[\d.]+)?\s*$/.test(cell);
-
-const cellsIn = (text: string, separator: string | RegExp): TableData =>
-  text.split(/[\r\n]+/).flatMap((line) => (line ? [line.split(separator)] : []));
 
 /** Cleans typed text for a cell of numbers: digits, commas, one point, and a minus in front. Where points part thousands, all of them stay. */
 export function cleanNumber(text: string): string {

@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit';
-import { customsBeside, delimiterOf, parseDelimited } from '#common/utils/csv.ts';
+import { customsBeside, delimiterOf, readRows } from '#common/utils/csv.ts';
 import { choice, colorBox, dropDown, numberBox, switchBox, textArea, textField } from '#common/widgets/controls.ts';
 import { firstNumber } from '#contract/numbers.ts';
 import { contrast, type DesignFill, type ElementOf } from '#contract/powerups/design.ts';
@@ -48,7 +48,7 @@ const quoted = (cell: string) => (isQuoted(cell) ? `"${cell.replaceAll('"', '""'
 export function readDataRows(text: string): string[][] {
   const delimiter = delimiterOf(text);
   const isSpaced = delimiter === ',' && /, /.test(text);
-  const rows = parseDelimited(isSpaced ? text.replace(/(?<=\d),(?=\d)/g, inNumber) : text, delimiter);
+  const rows = readRows(isSpaced ? text.replace(/(?<=\d),(?=\d)/g, inNumber) : text, delimiter);
   return rows
     .map((cells) => cells.map((cell) => cell.trim().replaceAll(inNumber, ',')))
     .filter(([first, second]) => first || second !== undefined);

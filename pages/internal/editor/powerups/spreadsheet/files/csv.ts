@@ -20,5 +20,5 @@ export function buildCSV(data: OfCells<CellValue>, formulas: OfCells<string>, fo
 /** Writes a cell of a CSV file. Formulas stay formulas, as this file is written to be opened as a sheet again. */
 export function escapeCSVValue(value: CellValue): string {
   const text = String(value);
-  return /[",\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
+  return /[",;\t\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
 }

@@ -1,4 +1,4 @@
-import { fromWords, readRows } from '#common/utils/csv.ts';
+import { readRows } from '#common/utils/csv.ts';
 import type { Seed } from '#contract/powerups/tree-diagram.ts';
 import { type ImportedTree, TreeImportProblem } from './imported.ts';
 import { withWholeNames } from './whole-names.ts';
@@ -79,7 +79,7 @@ export function findWbsColumn(header: Row, rows: readonly Row[]): number {
 /** A work breakdown where a column has outline codes or levels, else people with their managers. `title` names a root that the table lacks. */
 export function parseTreeTable(text: string, title = ''): ImportedTree {
   const given = readRows(text)
-    .map((row) => row.slice(0, mostColumns).map((cell) => fromWords(cell.trim())))
+    .map((row) => row.slice(0, mostColumns).map((cell) => cell.trim()))
     .filter((row) => row.some(Boolean));
   const people = withWholeNames(given);
   const table = people ?? given;
