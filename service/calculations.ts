@@ -3,6 +3,7 @@ import type { AskedRegion, FoundPlace, FoundRegions } from '#contract/maps.ts';
 import { matchArtwork } from '#contract/match-artwork.ts';
 import { encodeValue } from '#contract/remote-call.ts';
 import { inTime, ofLargePages } from './base/in-time.ts';
+import type { bringPackedHome as bring } from './managers/import/bring-home.ts';
 import type { readStoredPage } from './managers/pins/read-stored-page.ts';
 import type * as packed from './managers/projects/packed-page.ts';
 import type { readLetter as parseLetter } from './reading/letter.ts';
@@ -53,6 +54,8 @@ export const packStoredPage = async (page: Parameters<typeof packed.packStoredPa
   (await import('./managers/projects/packed-page.ts')).packStoredPage(page);
 export const partOfPackedPage = async (page: Parameters<typeof packed.partOfPackedPage>[0]) =>
   (await import('./managers/projects/packed-page.ts')).partOfPackedPage(page);
+export const bringPackedHome = async (page: Parameters<typeof bring>[0]) =>
+  (await import('./managers/import/bring-home.ts')).bringPackedHome(page);
 
 /** Compresses it, too, which lets others have their turn. */
 export const storedPageForVisitors = async (page: Parameters<typeof readStoredPage>[0]) =>

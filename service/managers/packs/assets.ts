@@ -1,9 +1,5 @@
 import { decoded } from '#contract/decoded.ts';
 import { decodeMarkup } from '#contract/markup.ts';
-import { countValues, mostValues } from '#contract/plain-data.ts';
-import { readArtifact } from '#contract/powerups/artifact/record.ts';
-import { decodeDocument } from '#contract/powerups/document.ts';
-import { readPrototype } from '#contract/powerups/prototype.ts';
 import type { ImageRecord } from '#contract/records/ImageRecord.ts';
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import type { DBComponentRecord } from '#contract/records/SavedComponentRecord.ts';
@@ -12,8 +8,9 @@ import { withFolders } from '../../base/with-folders.ts';
 import type { Service } from '../../Service.ts';
 import { projectFolder } from '../../store/Files.ts';
 import { inVisible, visible } from '../../store/Projects.ts';
-import { type ArtifactName, Artifacts, type StoredArtifact } from '../artifacts/Artifacts.ts';
+import { Artifacts, type StoredArtifact } from '../artifacts/Artifacts.ts';
 import { pictureFilesOf } from '../pictures/library.ts';
+import { artifactsNamedIn, namesIn } from './names-in.ts';
 
 /** What components need: pictures and uploaded fonts, each with the folder that holds it as a project would, and whole applications. */
 export interface ComponentAssets {
@@ -37,8 +34,6 @@ const shared = /(qzlib(?::|%3A))([\w-][\w.-]*)/g;
 const font = /(<property name="fontType"[^<>]*>)([^<]+\.\w+)(?=<)/g;
 /** That of a widget or a text, in the URI-encoded document of a power-up. */
 const innerFont = /(%22font%22%3A%22)((?:(?!%22)[^<]){1,800}\.\w+)(?=%22)/g;
-const artifact = /(<property name="artifactData"[^<>]*>)([^<]+)(?=<)/g;
-const prototype = /(<property name="prototypeData"[^<>]*>)([^<]+)(?=<)/g;
 
 /** Looks for them in the projects that the caller may read. */
 export function findAssets(caller: Caller, data: string): ComponentAssets {
@@ -86,45 +81,8 @@ function findFonts(caller: Caller, names: readonly string[]): ComponentAssets['f
   return names.flatMap((name) => found.get(name) ?? []);
 }
 
-/** How many values people share in all applications of a page at most. */
-const mostShared = 4 * mostValues;
-
-/** No page shows more pictures than that, and whoever names more keeps everybody waiting. */
-const mostNames = 10_000;
-
-function namesIn(data: string, pattern: RegExp): string[] {
-  const names = new Set<string>();
-  for (const [, , name = ''] of data.matchAll(pattern)) if (names.add(name).size >= mostNames) break;
-  return [...names];
-}
-
 /** The applications and prototypes that components run. Whoever has the token of one may read it. */
-export function findArtifacts(service: Service, data: string, seen = { values: 0 }): StoredArtifact[] {
-  const recordsIn = (pattern: RegExp) =>
-    namesIn(data, pattern)
-      .map(decodeMarkup)
-      .filter((record) => {
-        seen.values += countValues(record, mostShared);
-        return seen.values <= mostShared;
-      });
-  return service
-    .use(Artifacts)
-    .allNamed([
-      ...recordsIn(artifact).map((record) => nameOf(readArtifact(record).pointer)),
-      ...recordsIn(prototype).flatMap((record) => nameOfPrototype(record) ?? []),
-    ]);
-}
-
-const nameOf = ({ cid, token, rev, dataRev }: ArtifactName): ArtifactName => ({ cid, token, rev, dataRev });
-
-function nameOfPrototype(record: string): ArtifactName | undefined {
-  try {
-    const { pointer } = readPrototype(decodeDocument(record));
-    return pointer && { cid: pointer.cid, token: pointer.token, rev: Number(pointer.version), dataRev: 0 };
-  } catch {
-    return undefined;
-  }
-}
+export const findArtifacts = (service: Service, data: string): StoredArtifact[] => service.use(Artifacts).allNamed(artifactsNamedIn(data));
 
 /** Each of their files, as its folder and its name in there. */
 export const assetFiles = ({ images, fonts }: Pick<ComponentAssets, 'images' | 'fonts'>): string[][] => [

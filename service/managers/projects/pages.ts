@@ -144,7 +144,8 @@ async function packIfLong(service: Service, project: ProjectRecord, eid: string)
   if (packed) pages.pack(project, eid, packed);
 }
 
-function tellOfMemory(error: unknown): never {
+/** What becomes of a text that its reader had no memory for. */
+export function tellOfMemory(error: unknown): never {
   throw error instanceof TooTangled ? new Refusal('This page takes more memory than the service has. Please try again later.') : error;
 }
 
