@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
+import type { QZ_DerezManager } from '#contract/managers/QZ_DerezManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { glimpse } from './harness/glimpse.ts';
 import { openDashboard } from './harness/open-dashboard.ts';
@@ -275,4 +276,24 @@ test('without the service the user is told, and goes on once it answers again', 
   await page.getByText('You are offline').waitFor();
   await tryAgain();
   await expectCards(page).toEqual(['One']);
+});
+
+test.each([
+  { layout: 'old', goesTo: 'dashboard' },
+  { layout: 'new', goesTo: 'editor' },
+] as const)('who starts without the service goes on once it answers: in the $layout layout to the $goesTo', async ({ layout, goesTo }) => {
+  const { app, service, user, page } = await startDashboard(['One']);
+  await service.manager<QZ_DerezManager>('QZ_DerezManager').setWorkspaceLayout(user, layout);
+  const network = await page.context().newCDPSession(page);
+  await network.send('Network.enable');
+  await network.send('Network.setBlockedURLs', { urls: [`${await app.serviceUrl()}*`] });
+  await app.ask(page, 'setOffline', true);
+  await page.reload();
+  await page.getByText('You are offline').waitFor();
+  await network.send('Network.setBlockedURLs', { urls: [] });
+  await page.getByRole('button', { name: 'Try again' }).click();
+  const next = await app.page(goesTo);
+  if (layout === 'new') return;
+  await expectCards(next).toEqual(['One']);
+  await next.getByRole('button', { name: 'Switch to the new layout' }).waitFor();
 });

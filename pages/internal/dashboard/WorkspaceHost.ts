@@ -11,6 +11,8 @@ import type { QZ_Main } from './QZ_Main.ts';
 
 /** Decides between the classic dashboard and the new layout, in which this window becomes the workspace window. */
 export class WorkspaceHost {
+  /** The service has said in which layout the user works. */
+  hasLanding = false;
   private offersNewLayout = false;
   private isSwitching = false;
 
@@ -20,6 +22,7 @@ export class WorkspaceHost {
   async start(): Promise<boolean> {
     const landing = await QZ_WorkspaceDesktop.getLanding(takeAsked('landing'));
     if (!landing) return false;
+    this.hasLanding = true;
     this.offersNewLayout = landing.layout !== 'new';
     this.main.redraw();
     const open = await findWorkspaceWindow();

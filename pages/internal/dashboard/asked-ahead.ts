@@ -22,6 +22,12 @@ export function takeAsked<Name extends keyof typeof asked>(name: Name): (typeof 
   return answer;
 }
 
+/** What was asked without a connection is asked anew. */
+export function forgetAsked(): void {
+  delete asked.listing;
+  delete asked.landing;
+}
+
 async function ask(): Promise<boolean> {
   const user = userAtStart ?? (await shell.signedInUser());
   if (!user) return false;

@@ -1,5 +1,6 @@
 import { onShared, shared, shell } from '#common/shell.ts';
 import { doesServiceAnswer } from '#common/utils/network.ts';
+import { forgetAsked } from '../asked-ahead.ts';
 import type { QZ_Main } from '../QZ_Main.ts';
 
 let lastCheck = 0;
@@ -35,7 +36,9 @@ export const networkOperations = {
     this.OFFLINE = isOffline;
     this.redraw();
     if (isOffline) return;
-    void this.workspaceHost.start();
+    forgetAsked();
+    // Whoever works here already is not led away.
+    if (!this.workspaceHost.hasLanding) void this.workspaceHost.start();
     void this.dashboardController.fetchDashboardData();
     this.dashboardController.gallery?.open();
     if (!this.updates.autoUpdateBound) void this.checkVersion();
