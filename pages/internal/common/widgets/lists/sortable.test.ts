@@ -17,6 +17,8 @@ function draw(): void {
 
 const buttons = () => [...document.querySelectorAll('button')];
 const shown = () => buttons().map((button) => button.textContent);
+/** What still glides to its place cannot be grabbed. */
+const whenAtRest = () => expect.poll(() => buttons().some((button) => Reflect.get(button, 'animated'))).toBe(false);
 
 beforeEach(() => {
   names = ['a', 'b', 'c', 'd'];
@@ -29,6 +31,24 @@ test('a dragged item takes its new place in records and page', async () => {
   expect({ names, shown: shown() }).toEqual({ names: ['b', 'c', 'a', 'd'], shown: names });
 });
 
+test.each([
+  { others: 'add one above it', during: ['new', 'a', 'b', 'c', 'd'], after: ['new', 'a', 'c', 'd', 'b'] },
+  { others: 'delete one above it', during: ['b', 'c', 'd'], after: ['c', 'd', 'b'] },
+  { others: 'delete it', during: ['a', 'c', 'd'], after: ['a', 'c', 'd'] },
+])('what is dragged moves and nothing else, also when others $others meanwhile', async ({ during, after }) => {
+  await whenAtRest();
+  const change = () => {
+    names = during;
+    draw();
+  };
+  document.addEventListener('dragover', change, { capture: true, once: true });
+  const [, second, , last] = buttons();
+  await userEvent.dragAndDrop(second as Element, last as Element, { targetPosition: { x: 5, y: 25 } });
+  // Where exactly it is dropped depends on how the others glide.
+  const withoutDragged = (list: readonly (string | null)[]) => list.filter((name) => name !== 'b');
+  expect([withoutDragged(names), [...names].sort(), shown()]).toEqual([withoutDragged(after), [...after].sort(), names]);
+});
+
 test('a click during which the hand slips by a few pixels is a click, also across the edge of the item', async () => {
   // On a busy machine it would last too long for one.
   const pressing = vi.spyOn(Event.prototype, 'timeStamp', 'get').mockReturnValue(0);
@@ -39,8 +59,7 @@ test('a click during which the hand slips by a few pixels is a click, also acros
     pressed.push(`${first.textContent} ${detail} ${offsetY} ${shiftKey}`),
   );
   const slip = async () => {
-    // What still glides to its place cannot be grabbed.
-    await expect.poll(() => buttons().some((button) => Reflect.get(button, 'animated'))).toBe(false);
+    await whenAtRest();
     await userEvent.dragAndDrop(first as Element, first as Element, { sourcePosition: { x: 5, y: 26 }, targetPosition: { x: 5, y: 33 } });
   };
   await slip();

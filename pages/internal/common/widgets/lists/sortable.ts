@@ -50,7 +50,7 @@ class SortableDirective extends AsyncDirective {
   private start(handle: string | undefined): void {
     const { list } = this;
     if (!list) return;
-    let next: Node | null = null;
+    let before: Node | null = null;
     let press: PointerEvent | undefined;
     this.end = new AbortController();
     list.addEventListener('keydown', (event) => this.useKey(event), { signal: this.end.signal });
@@ -63,13 +63,21 @@ class SortableDirective extends AsyncDirective {
       animation: 160,
       ghostClass: 'is-dragged',
       onStart: ({ item }) => {
-        next = item.nextSibling;
+        before = item.previousSibling;
       },
-      onEnd: ({ item, oldDraggableIndex: from = 0, newDraggableIndex: to = 0, originalEvent: release }: SortEnd) => {
+      onEnd: ({ item, originalEvent: release }: SortEnd) => {
+        const { previousElementSibling: above, nextElementSibling: below } = item;
+        // Somebody else has deleted it meanwhile: the template has cleared its place, and does not find it elsewhere.
+        if (before && before.parentNode !== list) return item.remove();
         // The template draws the new order itself, from the elements where it left them.
-        list.insertBefore(item, next);
-        if (press && release instanceof DragEvent && isSlip(press, release)) click(press, release);
-        else if (from !== to) this.reorder(from, to);
+        if (before) before.after(item);
+        else list.prepend(item);
+        if (press && release instanceof DragEvent && isSlip(press, release)) return click(press, release);
+        // Others may have come or gone while it was dragged.
+        const from = [...list.children].indexOf(item);
+        const others = [...list.children].filter((other) => other !== item);
+        const to = above && others.includes(above) ? others.indexOf(above) + 1 : below ? others.indexOf(below) : from;
+        if (to >= 0 && from !== to) this.reorder(from, to);
       },
     });
   }
