@@ -50,7 +50,7 @@ class SortableDirective extends AsyncDirective {
   private start(handle: string | undefined): void {
     const { list } = this;
     if (!list) return;
-    let before: Node | null = null;
+    let before: ChildNode | null = null;
     let press: PointerEvent | undefined;
     this.end = new AbortController();
     list.addEventListener('keydown', (event) => this.useKey(event), { signal: this.end.signal });

@@ -1,4 +1,5 @@
 import { isLibraryID } from '#common/media/picture-address.ts';
+import { cutText } from '#contract/cut-text.ts';
 import {
   type BoardAnswers,
   type BoardArguments,
@@ -212,14 +213,14 @@ export class QZ_ArtifactBoard {
       height: whole(height),
       edit: link?.edit === true || link?.own === true,
       own: link?.own === true,
-      text: writtenText(component).slice(0, longest),
+      text: cutText(writtenText(component), longest),
       ...(typeof text === 'string' && text.length > longest && { textTruncated: true }),
       ...(typeof imageID === 'string' && isLibraryID(imageID) && { image: referenceTo(imageID) }),
     };
   }
 
   labelOf(component: QZ_Component): string {
-    return (component.getDisplayTitle?.() ?? kindTitleOf(component)).slice(0, 200);
+    return cutText(component.getDisplayTitle?.() ?? kindTitleOf(component), 200);
   }
 
   /** What the user has selected besides the application. A user who works inside it has only that selected: then what was before. */

@@ -253,6 +253,14 @@ test('an application hears of what it has seen, and of the selection while it fo
   await vi.waitFor(() => expect(heard()[2]).toEqual({ type: 'removed', cid: 'note' }), 30_000);
 });
 
+test('a long text comes cut between two letters, and the whole of it follows', async () => {
+  const { artifact, note } = await open();
+  const long = `${'a'.repeat(299)}👩‍🚀 and on`;
+  const written = Object.assign(note('note') as QZ_Component, { text: long });
+  expect(artifact.board.show([written])).toMatchObject([{ text: 'a'.repeat(299), textTruncated: true }]);
+  expect(artifact.board.record(written, true).text).toBe(long);
+});
+
 test('what is allowed to an application does not count for another one that has come into its place meanwhile', async () => {
   const { artifact, ask, answer } = await open();
   const made = ask('create', { type: 'text', text: 'A' });

@@ -1,5 +1,6 @@
 import { QZ_Permission } from '#common/QZ_Permission.ts';
 import type { Box, Point } from '#common/utils/geometry.ts';
+import { cutText } from '#contract/cut-text.ts';
 import type { ItemComment } from '#contract/powerups/artifact/board-calls.ts';
 import type { ThreadPin } from '#editor/components/pins/ThreadPin.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
@@ -38,7 +39,7 @@ async function commentsOn({ comp, editor }: QZ_ArtifactBoard, item: QZ_Component
   const described = (pin: string, message: unknown, by: string, at: unknown): ItemComment | [] => {
     if (typeof message !== 'string') return [];
     const time = new Date(at as string).getTime();
-    return { pin, text: message.slice(0, 1000), by: by.trim().slice(0, 80), at: Number.isNaN(time) ? null : time };
+    return { pin, text: cutText(message, 1000), by: cutText(by.trim(), 80), at: Number.isNaN(time) ? null : time };
   };
   if (!editor.hasFeature('pinController')) {
     const found = (await (await editor.use('commentController'))?.commentsAt((place) => isWithin(place, around))) ?? [];
