@@ -41,9 +41,10 @@ test.each([
     names = during;
     draw();
   };
-  document.addEventListener('dragover', change, { capture: true, once: true });
+  // By then the drag has begun for the list, too.
+  document.addEventListener('dragstart', () => setTimeout(change), { once: true });
   const [, second, , last] = buttons();
-  await userEvent.dragAndDrop(second as Element, last as Element, { targetPosition: { x: 5, y: 25 } });
+  await userEvent.dragAndDrop(second as Element, last as Element, { targetPosition: { x: 5, y: 25 }, steps: 10 });
   // Where exactly it is dropped depends on how the others glide.
   const withoutDragged = (list: readonly (string | null)[]) => list.filter((name) => name !== 'b');
   expect([withoutDragged(names), [...names].sort(), shown()]).toEqual([withoutDragged(after), [...after].sort(), names]);
