@@ -528,7 +528,7 @@ await testWishes([
   {
     in: 'gendoc',
     wish: 'a page about us',
-    answer: { title: 'Us & you', sections: [{ heading: 'Who', points: ['Ada (boss)'] }] },
-    becomes: { generatedDoc: '<h1>Us &amp; you</h1><h2>Who</h2><ul><li>Ada (boss)</li></ul>' },
+    answer: { title: 'Us & you', sections: [{ heading: 'Who', text: 'Two people.\n\nOne boat.', points: ['Ada (boss)'] }] },
+    becomes: { generatedDoc: '<h1>Us &amp; you</h1><h2>Who</h2><p>Two people.</p><p>One boat.</p><ul><li>Ada (boss)</li></ul>' },
   },
 ]);

@@ -9,6 +9,12 @@ const document = z.object({
   sections: z.array(z.object({ heading: name, text: z.string().optional(), points: z.array(name).optional() })).min(1),
 });
 
+const paragraphs = (text = '') =>
+  text
+    .split(/\s*\n\s*/)
+    .filter(Boolean)
+    .map((line) => element('p', line))
+    .join('');
 const element = (tag: string, text: string) => `<${tag}>${htmlEncode(text)}</${tag}>`;
 const list = (points: readonly string[] = []) =>
   points.length > 0 ? `<ul>${points.map((point) => element('li', point)).join('')}</ul>` : '';
@@ -19,7 +25,7 @@ export default writer({
   reply: ({ title, sections }) => ({
     generatedDoc: [
       element('h1', title),
-      ...sections.map(({ heading, text, points }) => element('h2', heading) + (text ? element('p', text) : '') + list(points)),
+      ...sections.map(({ heading, text, points }) => element('h2', heading) + paragraphs(text) + list(points)),
     ].join(''),
   }),
 });
