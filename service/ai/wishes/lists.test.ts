@@ -301,7 +301,10 @@ await testWishes([
   {
     in: 'QZ_BoardTable_ID',
     wish: 'what a party costs',
-    first: [{ columns: ['What', { name: 'Costs', type: 'number' }], rows: [['Tent', 'about 90']] }, '“about 90” cannot stand in “Costs”'],
+    first: [
+      { columns: ['What', { name: 'Costs', type: 'number' }], rows: [['Tent', 'about ninety']] },
+      '“about ninety” cannot stand in “Costs”',
+    ],
     answer: { columns: ['What', { name: 'Costs', type: 'number' }], rows: [['Tent', '90']] },
     becomes: { rows: [['Tent', '90']] },
   },
