@@ -1,36 +1,49 @@
-import { spawn } from 'node:child_process';
+import { fork, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { runnerImport } from 'vite';
-import { openBuilt } from './open-built.mjs';
+import { buildPage, openBuilt } from './open-built.mjs';
 
 /** @typedef {import('../bench/benchmark.ts').Benchmark} Benchmark */
 /** @typedef {{ run<Result>(file: string, measure: (benchmark: Benchmark) => Promise<Result>): Promise<Result>, close(): Promise<void> }} Stage */
 
+/** In which the benchmarks of pages run. */
+const pageFile = 'bench/page.html';
 const nameOf = (/** @type {string} */ file) => basename(file).split('.')[0] ?? '';
 const isForPage = (/** @type {string} */ file) => file.endsWith('.page.ts');
 
 /**
- * Prints `name ratio limit` for each benchmark file; answers whether all ratios are within their limits. One that fails says why, and the
- * others go on.
+ * Prints `name ratio limit` for each benchmark file; answers whether all ratios are within their limits. Each has a process, a browser and a
+ * service of its own: what others leave in their memory would count with it. One that fails says why, and the others go on.
  * @param {string[]} files
  */
 export async function measureAll(files) {
-  const stage = await openStage(files);
+  const pages = await mkdtemp(join(tmpdir(), 'quazel-page-'));
   let areGood = true;
   try {
-    for (const file of files) areGood = (await isWithinLimit(stage, file)) && areGood;
+    if (files.some(isForPage)) await buildPage(pageFile, pages);
+    for (const file of files) {
+      const [code] = await once(fork(join(import.meta.dirname, 'measure-one.mjs'), [file, pages]), 'exit');
+      areGood &&= code === 0;
+    }
   } finally {
-    await stage.close();
+    await rm(pages, { recursive: true });
   }
   return areGood;
 }
 
-/** @param {Stage} stage @param {string} file */
-async function isWithinLimit(stage, file) {
+/**
+ * Answers whether the ratio is within its limit.
+ * @param {string} file
+ * @param {string} pages the folder into which the pages of benchmarks are built
+ */
+export async function measureOne(file, pages) {
+  /** @type {Stage | undefined} */
+  let stage;
   try {
+    stage = await openStage([file], pages);
     const { ratio, limit } = await stage.run(file, compare);
     console.log(`${nameOf(file)} ${ratio.toFixed(2)} ${limit}`);
     return ratio <= limit;
@@ -38,18 +51,21 @@ async function isWithinLimit(stage, file) {
     console.error(error);
     console.log(`${nameOf(file)} failed`);
     return false;
+  } finally {
+    await stage?.close();
   }
 }
 
 /**
  * Opens what these benchmarks run in: this process, or pages of the application's own Chromium, at the origin of our pages.
  * @param {string[]} files
+ * @param {string} [built] the folder into which their pages are built already
  * @returns {Promise<Stage>}
  */
-export async function openStage(files) {
+export async function openStage(files, built) {
   // Libraries then come as in the built application, without the checks that are meant for those who write with them.
   process.env.NODE_ENV = 'production';
-  const pages = files.some(isForPage) ? await openPages() : undefined;
+  const pages = files.some(isForPage) ? await openPages(built) : undefined;
   return {
     run: (file, measure) => (pages && isForPage(file) ? pages.run(file, measure) : runHere(file, measure)),
     close: async () => pages?.close(),
@@ -67,9 +83,9 @@ async function runHere(file, measure) {
   }
 }
 
-/** @returns {Promise<Stage>} */
-async function openPages() {
-  const { browser, close } = await openBuilt('bench/page.html');
+/** @param {string} [built] @returns {Promise<Stage>} */
+async function openPages(built) {
+  const { browser, close } = await openBuilt(pageFile, built);
   const service = await startService();
   const open = async () => {
     const page = await (await browser.newContext()).newPage();
