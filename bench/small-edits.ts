@@ -20,9 +20,12 @@ export default {
       await page.evaluate(() => globalThis.qz_main.editorController?.zoomTo(1));
     }
     for (let count = 0; count < amount(200, 10); count++) await edit(edits++);
-    // What was changed is saved, and kept as a revision.
-    await page.waitForTimeout(amount(2000, 100));
-    await page.evaluate(async () => (await globalThis.qz_main.editorController?.use('revisionController'))?.saveRevision(true));
+    // Until all of it is saved, and kept as a revision, the window has the text of the page twice.
+    await page.evaluate(async () => {
+      const { editorController: editor } = globalThis.qz_main;
+      await editor?.saveNow();
+      await (await editor?.use('revisionController'))?.saveRevision(true);
+    });
     const size = await memory();
     first ||= size;
     return size;

@@ -83,6 +83,8 @@ export class Drafts {
 
   forget(eid: string): Promise<void> {
     this.left.delete(eid);
+    // What has been saved since takes the place of this text, which is as long as the page.
+    this.#base = undefined;
     if (!this.#kept.delete(eid)) return this.#last;
     return this.#afterOthers(() => this.folder.removeEntry(fileName(eid)));
   }
