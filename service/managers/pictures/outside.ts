@@ -27,7 +27,7 @@ async function forStranger(work: () => Promise<unknown>): Promise<void> {
   }
 }
 
-/** Pictures that texts have from elsewhere. Only our own pages show them, so the service fetches for nobody else. */
+/** Pictures and PDFs that boards have from elsewhere. Only our own pages show them, so the service fetches for nobody else. */
 export const outsidePictures = {
   [`GET /${outsidePicturePath}` as const]: formPath(
     { u: text },
@@ -36,14 +36,16 @@ export const outsidePictures = {
       const page = URL.canParse(referer) ? new URL(referer).origin : '';
       if (page !== application && page !== originOf(host)) throw new Refusal('There is no such picture.', 404);
       const fetchAndSend = async () => {
-        const { type, body } = await fetchOutside(address, { largest: 25 * 2 ** 20, accept: 'image/*' });
-        if (!/^image\//i.test(type)) throw new Refusal('This address holds no picture.', 404);
+        const { type, body } = await fetchOutside(address, { largest: 25 * 2 ** 20, accept: 'image/*,application/pdf' });
+        // Many hosts do not say what it is.
+        const isPdf = body.subarray(0, 5).toString('latin1') === '%PDF-';
+        if (!isPdf && !/^image\//i.test(type)) throw new Refusal('This address holds no picture.', 404);
         reply.headers({
           'Cache-Control': 'private, max-age=86400',
           'Content-Security-Policy': "sandbox; default-src 'none'; style-src 'unsafe-inline'; img-src data:",
           'X-Content-Type-Options': 'nosniff',
         });
-        void reply.type(type).send(body);
+        void reply.type(isPdf ? 'application/pdf' : type).send(body);
       };
       const { isStranger } = asker();
       if (!isStranger) await fetchAndSend();

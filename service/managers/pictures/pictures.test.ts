@@ -35,6 +35,10 @@ const site = createServer(({ url }, response) => {
     response.writeHead(200, { 'content-type': 'image/gif' }).end('GIF89a');
     return;
   }
+  if (url === '/plan') {
+    response.writeHead(200, { 'content-type': 'application/octet-stream' }).end('%PDF-1.7');
+    return;
+  }
   if (url === '/loop' || url === '/moved') response.writeHead(302, { location: url === '/loop' ? url : '/news/' });
   else if (url === '/file') response.writeHead(302, { location: 'file:///etc/passwd' });
   else response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' });
@@ -209,13 +213,14 @@ test('the pass-through page shows videos only', async () => {
     expect((await pass(url)).status).toBe(422);
 });
 
-test('our pages get a picture from elsewhere, and nobody else, nor anything that is none', async () => {
+test('our pages get a picture or a PDF from elsewhere, and nobody else, nor anything that is none', async () => {
   vi.stubEnv('QZ_FETCH_PRIVATE', 'true');
   const seen = async (path: string, referer: string) =>
     (
       await fetch(`${service.url}files/outside?${new URLSearchParams({ u: `http://127.0.0.1:${port}/${path}` })}`, { headers: { referer } })
     ).text();
   expect(await seen('a.gif', 'http://app.localhost/')).toBe('GIF89a');
+  expect(await seen('plan', 'http://app.localhost/')).toBe('%PDF-1.7');
   expect([await seen('a.gif', 'https://example.com/'), await seen('news', 'http://app.localhost/')]).toEqual([
     expect.stringContaining('no such picture'),
     expect.stringContaining('no picture'),

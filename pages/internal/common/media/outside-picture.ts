@@ -2,7 +2,7 @@ import { outsidePicturePath } from '#contract/outside-picture.ts';
 import { QZ_Global } from '../QZ_Global.ts';
 
 /**
- * The address from which a picture is loaded. One of another host comes through the service: else whoever has put its address there would
+ * The address from which a picture or a PDF is loaded. One of another host comes through the service: else whoever has put its address there would
  * learn who looks, and from where.
  */
 export function seenThroughService(address: string): string {

@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
+import { seenThroughService } from '#common/media/outside-picture.ts';
 import { fetchFile } from '#common/media/picture-address.ts';
 import { emptyState } from '#common/widgets/empty-state.ts';
 import { busyLine } from '#common/widgets/progress.ts';
@@ -58,7 +59,7 @@ export class QZ_PDFViewer_ID extends withProperties(FilePlayer, pdf) {
     return html`<div class="player-pdf">${keyed(address, pages.draw())}${pages.state === 'loading' ? busyLine('Loading') : nothing}</div>`;
   }
 
-  /** Another host may keep its file from being read here, and show it itself. */
+  /** Another host may not give its file to the service, and show it itself. */
   private problem(): unknown {
     const open = html`<button class="qz-btn" @click=${() => openWebPage(this.fileID)}>Open in the browser</button>`;
     const words = {
@@ -80,7 +81,7 @@ export class QZ_PDFViewer_ID extends withProperties(FilePlayer, pdf) {
   private open(address: string): PdfPages {
     this.opened = address;
     this.pages = new PdfPages(
-      (signal) => fetchFile(address, { signal }),
+      (signal) => fetchFile(seenThroughService(address), { signal }),
       () => this.redraw(),
       this.width,
       this.sharpness,
