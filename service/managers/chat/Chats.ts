@@ -1,6 +1,8 @@
 import type { ChatHistory, ChatMessage } from '#contract/rooms/chat.ts';
+import type { Caller } from '../../base/Caller.ts';
 import type { Service } from '../../Service.ts';
 import { authorColumn, type Database, type Tables, userColumn } from '../../store/Database.ts';
+import { sinceWhen } from '../sharing/Members.ts';
 
 const pageSize = 50;
 
@@ -42,12 +44,19 @@ export class Chats {
     return row && messageOf(row);
   }
 
-  history(projectId: string, before?: string | null): ChatHistory {
+  /** Whoever may not see earlier versions reads what was said since they were invited: perhaps the rest was said because they were to come. */
+  historyFor({ service, user }: Caller, projectId: string, before?: string | null): ChatHistory {
+    const { sharePerm } = service.projects.find(user, projectId) ?? {};
+    return this.history(projectId, before, sharePerm?.canPreviewRevision === false ? sinceWhen(service, user, projectId) : 0);
+  }
+
+  history(projectId: string, before?: string | null, since = 0): ChatHistory {
     const end = Number(before) || Number.MAX_SAFE_INTEGER;
     const rows = this.database.all<Row>(
-      `${selection} WHERE projectid = ? AND seq < ? ORDER BY seq DESC LIMIT ?`,
+      `${selection} WHERE projectid = ? AND seq < ? AND chatMessages.createDate >= ? ORDER BY seq DESC LIMIT ?`,
       projectId,
       end,
+      since,
       pageSize + 1,
     );
     const page = rows.slice(0, pageSize).reverse();

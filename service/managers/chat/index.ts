@@ -54,14 +54,15 @@ export default {
     }),
 
     teamchatmissed: command('Reviewer', missedRequest, (rooms, socket, { during }) => {
-      const { messages } = rooms.service.use(Chats).history(socket.data.projectId);
+      const { messages } = rooms.service.use(Chats).historyFor(socket.data.caller, socket.data.projectId);
       for (const message of messages)
         if (Date.parse(message.createDate) >= Date.now() - during) rooms.answer(socket, { ...message, cmd: 'textmsg' });
       return undefined;
     }),
 
     teamchathistory: command('Reviewer', historyRequest, (rooms, socket, { cmd, before }) => {
-      rooms.answer(socket, { cmd, ...rooms.service.use(Chats).history(socket.data.projectId, before) });
+      const { caller, projectId } = socket.data;
+      rooms.answer(socket, { cmd, ...rooms.service.use(Chats).historyFor(caller, projectId, before) });
       return undefined;
     }),
   },

@@ -1,5 +1,7 @@
 import { io } from 'socket.io-client';
 import { afterAll, afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
+import type { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareManager.ts';
 import type { QZ_FeedbackManager } from '#contract/managers/QZ_FeedbackManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { resolutionId } from '#contract/records/PinEntry.ts';
@@ -16,6 +18,8 @@ const service = await startTestService();
 afterAll(() => service.close());
 afterEach(() => void vi.useRealTimers());
 const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
+const spaces = service.manager<QZ_AtelionManager>('QZ_AtelionManager');
+const members = service.manager<QZ_AtelionShareManager>('QZ_AtelionShareManager');
 const feedback = service.manager<QZ_FeedbackManager>('QZ_FeedbackManager');
 const [ada, grace] = [await service.signUp('ada@example.com'), await service.signUp('grace@example.com', 'Grace')];
 
@@ -86,6 +90,36 @@ test('the history comes in pages, the newest first, and only to who asks', async
   const older = await ask(newest.cursor);
   expect([...older.messages, ...newest.messages].map(({ message }) => message)).toEqual(texts);
   expect([newest.hasOlder, older.hasOlder, await writer.news()]).toEqual([true, false, []]);
+});
+
+test('whoever may not see earlier versions reads what was said since they were invited, and since the board came to them', async () => {
+  const id = crypto.randomUUID();
+  await projects.create(ada, { id, title: 'Offer', projectType: 'uidrawing', drawingType: 'mindcove' });
+  const writer = await join(ada, id);
+  const say = async (message: string) => {
+    await writer.send('textmsg', { id: crypto.randomUUID(), message });
+    await new Promise((resolve) => setTimeout(resolve, 5));
+  };
+  const read = async (user: UserRecord) => {
+    const { send, news } = await join(user, id);
+    await send('teamchathistory', {});
+    return (await news<ChatHistory>())[0]?.messages.map(({ message }) => message);
+  };
+  await say('They will pay more');
+  const client = 'client@elsewhere.org';
+  await projects.addCollaborator(ada, id, client, 'Reviewer');
+  await say('Welcome');
+  const vera = await service.signUp(client);
+  await service.changeRights('UPDATE users SET isVerified = 1 WHERE username = ?', client);
+  expect(await read(vera)).toEqual(['Welcome']);
+  await projects.updateCollaborator(ada, id, client, 'Reviewer', { canPreviewRevision: true });
+  expect(await read(vera)).toEqual(['They will pay more', 'Welcome']);
+
+  await spaces.create(ada.company, { id: `space-${id}`, title: 'Client' }, ada);
+  await members.addCollaborator(ada, `space-${id}`, grace.username, 'Reviewer');
+  await spaces.updateProjectSpaceID(ada, id, `space-${id}`, '', '', '', '', '');
+  await say('Here it is');
+  expect([await read(grace), await read(ada)]).toEqual([['Here it is'], ['They will pay more', 'Welcome', 'Here it is']]);
 });
 
 test('an invitation to the chat goes to members alone', async () => {

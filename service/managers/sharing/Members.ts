@@ -280,6 +280,8 @@ export const isOfDomain = (email: string, domains = '') =>
     .split(/[\s,]+/)
     .some((domain) => email.toLowerCase().endsWith(`@${domain}`));
 
+const now = "CAST(unixepoch('subsec') * 1000 AS INTEGER)";
+
 export const memberTables: Tables = {
   invitations: `
     ALTER TABLE projectMembers ADD sharePerm TEXT;
@@ -331,4 +333,33 @@ export const memberTables: Tables = {
     INSERT INTO mailedKeys (hash, opens, endDate) SELECT hash, hash, mailDate + ${linkDays * day} FROM invitations WHERE hash IS NOT NULL;`,
   'nobody is invited to a private board': `
     DELETE FROM invitations WHERE projectid IN (SELECT projects.id FROM projects JOIN spaces ON spaces.id = spaceId WHERE privateSpace);`,
+  // Who is there already has been there for ever.
+  'members know since when they are there': `
+    ${['projectMembers', 'spaceMembers', 'invitations'].map((table) => `ALTER TABLE ${table} ADD sinceDate INTEGER NOT NULL DEFAULT 0;`).join('')}
+    CREATE TRIGGER invitedSince AFTER INSERT ON invitations BEGIN
+      UPDATE invitations SET sinceDate = ${now} WHERE rowid = new.rowid;
+    END;
+    ${['project', 'space']
+      .map(
+        (kind) => `
+    CREATE TRIGGER ${kind}MemberSince AFTER INSERT ON ${kind}Members BEGIN
+      UPDATE ${kind}Members
+      SET sinceDate = coalesce((SELECT sinceDate FROM invitations WHERE ${kind}id = new.${kind}id AND userid = new.userid), ${now})
+      WHERE ${kind}id = new.${kind}id AND userid = new.userid;
+    END;`,
+      )
+      .join('')}
+    ALTER TABLE projects ADD placeDate INTEGER NOT NULL DEFAULT 0;
+    CREATE TRIGGER projectPlaced AFTER UPDATE OF spaceId ON projects WHEN new.spaceId IS NOT old.spaceId BEGIN
+      UPDATE projects SET placeDate = ${now} WHERE id = new.id;
+    END;`,
 };
+
+/** When a user was invited to a project or its workspace, or when it came there; 0 for a time that nobody has noted. */
+export function sinceWhen({ database }: Service, { username }: UserRow, projectId: string): number {
+  const sql = `SELECT min(since) AS since FROM (
+    SELECT sinceDate AS since FROM projectMembers WHERE projectid = $projectId AND userid = $username
+    UNION ALL SELECT max(sinceDate, placeDate) FROM spaceMembers JOIN projects ON projects.spaceId = spaceMembers.spaceid
+      WHERE projects.id = $projectId AND userid = $username)`;
+  return database.get<{ since: number | null }>(sql, { projectId, username })?.since ?? 0;
+}
