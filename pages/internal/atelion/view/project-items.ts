@@ -50,9 +50,7 @@ export function projectItem(project: QZ_Project, mode: 'grid' | 'list', controll
 }
 
 export const projectPicture = (project: QZ_Project): TemplateResult =>
-  project.thumbnailURL
-    ? html`${pictureIfAny(project.thumbnailURL)}`
-    : html`<span class="dashboard-no-picture">${icon(projectIconOf(project), 'large')}</span>`;
+  html`${pictureIfAny(project.thumbnailURL)}<span class="dashboard-no-picture">${icon(projectIconOf(project), 'large')}</span>`;
 
 const permissionTypeMsg = (project: QZ_Project): string =>
   isOwnProject(project) ? 'Owned by me' : `Shared as '${project.permissionType}' by ${project.creator}`;

@@ -1,6 +1,7 @@
 import './create.css';
 import { html, nothing, type TemplateResult } from 'lit';
 import { icon } from '#common/icons.ts';
+import { pictureIfAny } from '#common/widgets/picture-if-any.ts';
 import type { Start } from './starts.ts';
 
 export interface TileActions {
@@ -22,11 +23,11 @@ export function startTile(start: Start, { isChosen, choose, take }: TileActions)
   </button>`;
 }
 
-/** A blank wireframe shows the shape of its pages. */
+/** A blank wireframe shows the shape of its pages, and what has no picture its icon. */
 export function startPicture({ size, icon: name, tradeloft, isTemplate }: Start, address?: string): TemplateResult {
   const { width, height } = size ?? { width: 4, height: 3 };
   const shape = `aspect-ratio: ${width} / ${height}; ${width > height ? 'width: 60%' : 'height: 72%'}`;
   const sign = name ?? (tradeloft ? 'components' : isTemplate ? 'template' : undefined);
   const drawn = sign ? icon(sign, 'large') : html`<i class=${size ? '' : 'is-open'} style=${shape}></i>`;
-  return html`<span class="qz-card-picture">${address ? html`<img src=${address} alt="" loading="lazy" decoding="async" />` : drawn}</span>`;
+  return html`<span class="qz-card-picture">${pictureIfAny(address)}${drawn}</span>`;
 }
