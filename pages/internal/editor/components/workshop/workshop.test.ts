@@ -349,6 +349,21 @@ test('one names the options of a wheel one after the other, and pastes more behi
   expect(wheel.options.slice(5)).toEqual(['Ada', 'Ben', 'Cem', 'Dee', 'Eva', 'Finn']);
 });
 
+test.each([
+  { others: 'add one above it', options: ['new', 'a', 'b', 'c'], after: ['new', 'a', 'Bea', 'c'] },
+  { others: 'delete one above it', options: ['b', 'c'], after: ['Bea', 'c'] },
+  { others: 'delete it', options: ['a', 'c', 'd'], after: ['a', 'c', 'd'] },
+])('what one types for an option of a wheel stays with that when others $others', async ({ options, after }) => {
+  const wheel = await make<QZ_SpinningWheel_ID>('SpinningWheel', { wheelDataJson: '{"options":["a","b","c"]}' });
+  await control('Options', toolbar).click();
+  await page.getByRole('textbox', { name: 'Option 2' }).click();
+  await userEvent.keyboard('{Control>}a{/Control}Be');
+  await arrives(wheel, 'wheelDataJson', { type: 'list', text: JSON.stringify({ options }) });
+  await nextFrame();
+  await userEvent.keyboard('a{Enter}');
+  expect(wheel.options).toEqual(after);
+});
+
 test('names that are pasted into a new wheel take the place of the options that it began with', async () => {
   const wheel = await make<QZ_SpinningWheel_ID>('SpinningWheel');
   await control('Options', toolbar).click();

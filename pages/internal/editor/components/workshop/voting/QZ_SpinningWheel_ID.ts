@@ -10,6 +10,7 @@ import { convertPrompt, modifyPrompt } from '../../base/GeneratingToolbar.ts';
 import { inlineStyle, withProperties } from '../../base/kind.ts';
 import { Choosing, type OptionOrigins } from '../base/Choosing.ts';
 import { takeListAnswer } from '../base/generating.ts';
+import { ItemNumbers } from '../base/ItemNumbers.ts';
 import { badge } from '../base/parts.ts';
 import { getCurrentUserId, getCurrentUserName, getMemberName, isAnonymous } from '../base/people.ts';
 import { panelWith } from '../base/WidgetPanel.ts';
@@ -36,6 +37,7 @@ export class QZ_SpinningWheel_ID extends withProperties(Choosing<string>, wheel)
   override readonly kindTitle = 'Spinning wheel';
   readonly mergedTexts = ['wheelDataJson', 'spinsJson'];
   readonly generating = { noun: 'Spinning Wheel' };
+  readonly numbers = new ItemNumbers<string>();
   isSpinning = false;
   /** The angle at which the last spin in this window has ended, in degrees. */
   currentRotation = 0;

@@ -1,8 +1,10 @@
 import { html, render } from 'lit';
+import { repeat } from 'lit/directives/repeat.js';
 import { icon } from '#common/icons.ts';
 import { pastedItems } from '#common/utils/pasted-items.ts';
 import { edits, type Notation, settled } from '#common/widgets/fields/edit.ts';
 import { sortable } from '#common/widgets/lists/sortable.ts';
+import { deletedByOthers, keepLostWords } from '#common/widgets/lost-words.ts';
 import { openPopover } from '#common/widgets/popover.ts';
 import { inlineStyle, toggleButton, toolButton } from '../../base/kind.ts';
 import { WidgetToolbar } from '../base/WidgetToolbar.ts';
@@ -63,10 +65,15 @@ export class QZ_SpinningWheel_IDQuickSettings extends WidgetToolbar<QZ_SpinningW
   private populateOptionsDropdown(): void {
     const [wheel] = this.components;
     if (!wheel) return;
+    const numbers = wheel.numbers.follow(wheel.options);
     const row = (option: string, index: number) => {
+      // Others may have put an option above the one that somebody writes in.
+      const place = () => wheel.numbers.follow(wheel.options).indexOf(numbers[index] ?? 0);
       const write = (text: string) => {
-        if (text.trim()) wheel.renameOption(index, text.trim());
-        else if (wheel.options.length > 2) wheel.removeOption(index);
+        const at = place();
+        if (at < 0) keepLostWords(deletedByOthers, text);
+        else if (text.trim()) wheel.renameOption(at, text.trim());
+        else if (wheel.options.length > 2) wheel.removeOption(at);
         wheel.render();
       };
       const property = { value: option, write };
@@ -77,15 +84,16 @@ export class QZ_SpinningWheel_IDQuickSettings extends WidgetToolbar<QZ_SpinningW
         const field = event.currentTarget as HTMLInputElement;
         if (field.value === newOption) return;
         const { length } = wheel.options;
+        const next = place() + 1;
         field.blur();
         // One that was emptied has gone.
-        this.writeOption(wheel, index + 1 - length + wheel.options.length);
+        this.writeOption(wheel, next - length + wheel.options.length);
       };
       const paste = (event: ClipboardEvent) => {
         const items = pastedItems(event.clipboardData?.getData('text/plain') ?? '');
         if (items.length < 2) return;
         event.preventDefault();
-        wheel.insertOptions(index, items);
+        wheel.insertOptions(place(), items);
         this.populateOptionsDropdown();
       };
       return html`<li>
@@ -97,7 +105,7 @@ export class QZ_SpinningWheel_IDQuickSettings extends WidgetToolbar<QZ_SpinningW
       </li>`;
     };
     render(
-      html`<ul class="qz-scroll" ${sortable((from, to) => this.components[0]?.moveOption(from, to), { handle: '.wheel-grip' })}>${wheel.options.map(row)}</ul>
+      html`<ul class="qz-scroll" ${sortable((from, to) => this.components[0]?.moveOption(from, to), { handle: '.wheel-grip' })}>${repeat(wheel.options, (_, index) => numbers[index], row)}</ul>
         <footer>
           <button class="qz-btn" @click=${() => this.writeOption(wheel, wheel.options.length)}>${icon('plus')}Add option</button>
           <button class="qz-btn" @click=${() => wheel.generateThemedColors()}>${icon('palette')}Theme colours</button>
