@@ -513,3 +513,19 @@ test('of a long table only what lies near the view is drawn; it is as high as al
   QZ_ChangeManager.execUndo();
   expect(table.height).toBe(before);
 });
+
+test('the name of a field stands above its cells, in whatever letters both are written', async () => {
+  const line = ['شاي أخضر', '١٢٫٥٠', 'مدفوع', '2027-01-02', 'Tea'];
+  const { table, all } = await open(tableFromGrid([['البند', 'المبلغ', 'الحالة', 'التاريخ', 'Name'], line, line, line, line]));
+  const sides = (row: string) =>
+    all(`${row} > *`).map((cell) => {
+      const words = document.createRange();
+      words.selectNodeContents(cell.querySelector('span') ?? cell);
+      const [inner, outer] = [words.getBoundingClientRect(), cell.getBoundingClientRect()];
+      return inner.left - outer.left > outer.right - inner.right ? 'right' : 'left';
+    });
+  const natural = ['right', 'right', 'right', 'left', 'left'];
+  await expect.poll(() => [sides('thead > tr'), sides('tbody > tr:first-child')]).toEqual([natural, natural]);
+  table.change('updatefield', { fieldId: table.document?.cols[0]?.id ?? '', field: { align: 'left' } });
+  await expect.poll(() => [sides('thead > tr')[0], sides('tbody > tr:first-child')[0]]).toEqual(['left', 'left']);
+});

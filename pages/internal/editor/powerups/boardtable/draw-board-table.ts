@@ -3,8 +3,9 @@ import { repeat } from 'lit/directives/repeat.js';
 import { icon } from '#common/icons.ts';
 import { offersAI } from '#common/utils/ai.ts';
 import { colorOr } from '#common/utils/colours.ts';
-import { fieldAlign, fieldValueIn, type TableCellStyle } from '#contract/powerups/boardtable/document.ts';
-import { contrastOn, formatNumber } from '#contract/powerups/boardtable/values.ts';
+import { isFromRight } from '#common/utils/from-right.ts';
+import { type CellAlign, fieldValueIn, type TableCellStyle } from '#contract/powerups/boardtable/document.ts';
+import { contrastOn, formatDate, formatNumber } from '#contract/powerups/boardtable/values.ts';
 import type { BoardTable, TableField, TableRow } from '#contract/powerups/boardtable.ts';
 import { inlineStyle } from '../../components/base/kind.ts';
 import { offersExport } from '../base/viewer-tools.ts';
@@ -60,10 +61,24 @@ function drawHead(table: QZ_BoardTable_ID, field: TableField, isLive: boolean): 
   const tools = isLive
     ? html`<button class="qz-tool is-small" aria-label="Options of ${name}" tabindex="-1" @click=${open}>${icon('chevron-down')}</button><i class="boardtable-grip"></i>`
     : nothing;
-  return html`<th class="boardtable-head" data-field=${id} data-align=${fieldAlign(field)} aria-selected=${isSelected || nothing} ?data-held=${table.heldId === id}>
-    <div><span>${name}</span>${tools}</div>
+  return html`<th class="boardtable-head" data-field=${id} data-align=${alignOf(field) ?? nothing} aria-selected=${isSelected || nothing} ?data-held=${table.heldId === id}>
+    <div><span dir="auto" class=${beginsLeft(field) ? 'is-left' : nothing}>${name}</span>${tools}</div>
   </th>`;
 }
+
+/** Where nobody has chosen a side, words begin where they are read from. */
+const alignOf = ({ align, type }: TableField): CellAlign | undefined => align ?? (type === 'number' ? 'right' : undefined);
+
+/** Words that stand in boxes of their own tell the cell nothing of their direction. */
+const isOfNames = ({ type }: TableField) => /^(?:select|multi|person|stickies)$/.test(type);
+
+/** The name of a field stands above its cells, which may hold no words in its letters. */
+const beginsLeft = (field: TableField) =>
+  !field.align &&
+  field.type !== 'text' &&
+  field.type !== 'number' &&
+  !isOfNames(field) &&
+  !(field.type === 'date' && isFromRight(formatDate('2027-01-02')));
 
 /** Every other row has a ground of its own: an even number of them stands as two elements. */
 const drawGap = ({ height, count }: Gap, fields: number): TemplateResult =>
@@ -86,7 +101,7 @@ function drawRow(
     const isOn = selected?.type === 'cell' && selected.rowId === id && selected.fieldId === field.id;
     const own = st?.[field.id];
     const isField = selected?.type === 'field' && selected.fieldId === field.id;
-    return html`<td data-field=${field.id} data-about=${isOn ? `${id} ${field.id}` : nothing} data-type=${field.type} data-align=${own?.a ?? fieldAlign(field)} aria-selected=${isOn || isField || nothing}
+    return html`<td data-field=${field.id} data-about=${isOn ? `${id} ${field.id}` : nothing} data-type=${field.type} data-align=${own?.a ?? alignOf(field) ?? nothing} dir=${isOfNames(field) ? 'auto' : nothing} aria-selected=${isOn || isField || nothing}
       ?data-busy=${table.asking.isBusy({ rowId: id, fieldId: field.id })} style=${own || fill ? cellLook(own, fill) : nothing}>${drawValue(table, row, field)}${index === 0 ? handle : nothing}</td>`;
   };
   return html`<tr data-row=${id} aria-rowindex=${place ?? nothing} aria-selected=${isSelected || nothing} ?data-held=${table.heldId === id}>${cols.map(cell)}</tr>`;
@@ -120,7 +135,7 @@ function drawSummary({ cols, rows }: BoardTable): unknown {
   if (!all.some(Boolean)) return nothing;
   const cell = (field: TableField, index: number) => {
     const found = all[index];
-    return html`<td data-align=${fieldAlign(field)}>${found ? html`<small>${summaryNames[found.name]}</small> ${formatNumber(found.result, field)}` : nothing}</td>`;
+    return html`<td data-align=${alignOf(field) ?? nothing}>${found ? html`<small>${summaryNames[found.name]}</small> ${formatNumber(found.result, field)}` : nothing}</td>`;
   };
   return html`<tfoot><tr>${cols.map(cell)}</tr></tfoot>`;
 }
