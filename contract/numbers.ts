@@ -7,10 +7,12 @@
  * stands there, then the country of the machine.
  */
 
-const codes =
-  'EUR|USD|GBP|CHF|JPY|CNY|INR|PLN|SEK|NOK|DKK|ISK|CZK|HUF|RON|BGN|RSD|TRY|RUB|UAH|BRL|MXN|ARS|CLP|COP|AUD|NZD|CAD|SGD|HKD|TWD|KRW|THB|IDR|MYR|VND|ZAR|NGN|KES|EGP|ILS|AED|SAR';
+export const currencyCodes: readonly string[] =
+  'EUR|USD|GBP|CHF|JPY|CNY|INR|PLN|SEK|NOK|DKK|ISK|CZK|HUF|RON|BGN|RSD|TRY|RUB|UAH|BRL|MXN|ARS|CLP|COP|AUD|NZD|CAD|SGD|HKD|TWD|KRW|THB|IDR|MYR|VND|ZAR|NGN|KES|EGP|ILS|AED|SAR'.split(
+    '|',
+  );
 const names = String.raw`zł|kr\.?|Kč|Ft|lei|лв\.?|руб\.?|Rs\.?|Rp|RM|円|元|원|บาท|ريال|درهم|دينار|جنيه`;
-const currency = String.raw`(?:[A-Z]{0,3}\p{Sc}|${names}|${codes})`;
+const currency = String.raw`(?:[A-Z]{0,3}\p{Sc}|${names}|${currencyCodes.join('|')})`;
 const space = String.raw`[\s\u00a0\u202f]*`;
 const sign = String.raw`[+\-−]?`;
 const decorated = new RegExp(`^(${sign})${space}(?:${currency}${space})?(${sign})(.*?)(?:${space}(?:%|${currency}))?$`, 'su');

@@ -13,6 +13,7 @@ import {
   type TableRow,
   type TableValue,
 } from './document.ts';
+import { formatOf } from './grids.ts';
 import { cellTextOf, type GiveId, type TablePerson, valueFrom } from './values.ts';
 
 /** What else tells how texts are read. */
@@ -34,10 +35,13 @@ export function convertField(table: BoardTable, { fieldId, type }: { fieldId: st
   field.type = type;
   if (isChoice) field.options = type === 'multi' ? options : [];
   else delete field.options;
-  if (type === 'number') field.summary ??= 'sum';
   if (type === 'media') field.size ??= 'm';
   const values = table.rows.map((row) => fieldValueIn(row, before));
   const texts = textsFor(field, values, before, readers);
+  if (type === 'number') {
+    field.summary ??= 'sum';
+    if (!field.format) Object.assign(field, formatOf(values.map((value) => (typeof value === 'string' ? cellTextOf(value, before) : ''))));
+  }
   let lost = 0;
   for (const [index, row] of table.rows.entries()) {
     const next = valueIn(texts[index] ?? '', values[index], { row, before, field }, readers);

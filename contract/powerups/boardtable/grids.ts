@@ -1,3 +1,4 @@
+import { currencyOfAll } from '../../currencies.ts';
 import { isCode, parseNumber } from '../../numbers.ts';
 import {
   type BoardTable,
@@ -37,6 +38,12 @@ export function inferType(column: readonly string[]): TableFieldType {
   return isChoice ? 'select' : 'text';
 }
 
+/** Amounts in euros stay some: of the numbers alone nobody would know. */
+export function formatOf(texts: readonly string[]): Pick<TableField, 'format'> {
+  const currency = currencyOfAll(texts.filter((text) => text.trim()));
+  return currency ? { format: { style: 'currency', currency } } : {};
+}
+
 /** A table of its own: the first line has the names of the fields. */
 export function tableFromGrid(
   [header = [], ...records]: TextGrid,
@@ -54,7 +61,7 @@ export function tableFromGrid(
       type,
       w: Math.max(smallestWidth + 20, Math.min(320, 40 + 7 * longest)),
       ...(type === 'select' && { options: [] }),
-      ...(type === 'number' && { summary: 'sum' }),
+      ...(type === 'number' && { summary: 'sum', ...formatOf(texts) }),
     };
   });
   const rows = records.map((record) => {

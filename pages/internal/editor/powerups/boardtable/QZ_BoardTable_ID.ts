@@ -557,12 +557,12 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
     if (id) this.reveal(`th[data-field="${CSS.escape(id)}"]`);
   }
 
-  /** Tells how many values did not fit. */
-  convertColumn(fieldId: string, type: TableFieldType, nameOfType: string): void {
-    const lost = this.change('convertfield', { fieldId, type, people: this.people });
-    if (!lost) return;
+  /** Answers how many values did not fit, and tells the user. */
+  convertColumn(fieldId: string, type: TableFieldType, nameOfType: string): number {
+    const lost = this.change('convertfield', { fieldId, type, people: this.people }) ?? 0;
     const [noun, them] = lost === 1 ? ['value', 'it'] : ['values', 'them'];
-    display_ActionIndicator(`${lost} ${noun} didn't fit ${nameOfType}. Undo brings ${them} back.`, 6000);
+    if (lost > 0) display_ActionIndicator(`${lost} ${noun} didn't fit ${nameOfType}. Undo brings ${them} back.`, 6000);
+    return lost;
   }
 
   /** Brings something of a table that scrolls into sight. */

@@ -254,8 +254,7 @@ test('a field is given another type, and the user reads how many values did not 
   await page.getByRole('button', { name: 'Field type' }).click();
   await page.getByRole('button', { name: 'Number', exact: true }).click();
   await expect.element(page.getByText("4 values didn't fit Number. Undo brings them back.")).toBeVisible();
-  await expect.element(page.getByLabelText('Field name')).toBeVisible();
-  await userEvent.keyboard('{Escape}{Control>}z{/Control}');
+  await userEvent.keyboard('{Control>}z{/Control}');
   await expect.poll(() => rows()[1]).toBe('Alder|3.14159|new|');
 });
 

@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit';
+import { currencyOf } from '#contract/currencies.ts';
 import {
   type DateFormat,
   type FieldOption,
@@ -56,7 +57,11 @@ const numberFormat: TableMenuBuilder = (menu, { fieldId = '' }) => {
   const toggle = format.sep !== false;
   return html`${menu.back()}${menu.head('Number format')}
     ${choices(menu, field, format.style ?? 'plain', { plain: 'Number', currency: 'Currency', percent: 'Percent' }, (style) => ({
-      format: { ...format, style: style === 'plain' ? undefined : (style as 'currency') },
+      format: {
+        ...format,
+        style: style === 'plain' ? undefined : (style as 'currency'),
+        ...(style === 'currency' && { currency: format.currency ?? currencyOf() }),
+      },
     }))}
     ${format.style === 'currency' ? menu.field('Currency, like USD', { value: format.currency ?? 'USD', write: (currency) => write({ currency: currency.toUpperCase() }) }) : nothing}
     ${menu.field('Unit, like kg', { value: format.suffix ?? '', write: (suffix) => write({ suffix: suffix || undefined }) })}

@@ -86,8 +86,10 @@ const typeEntries = (menu: TableMenu, present: TableFieldType | undefined, choos
 export const fieldTypeMenu: TableMenuBuilder = (menu, { fieldId = '' }) => {
   const field = menu.table.fieldOf({ fieldId });
   const choose = (type: TableFieldType) => {
-    menu.table.convertColumn(fieldId, type, nameOfType(type));
-    menu.goBack();
+    const lost = menu.table.convertColumn(fieldId, type, nameOfType(type));
+    // The undo that brings these back is the next key.
+    if (lost > 0) menu.close();
+    else menu.goBack();
   };
   return field && html`${menu.back()}${menu.head('Field type')}${typeEntries(menu, field.type, choose, true)}`;
 };

@@ -1,5 +1,6 @@
 import { colorOr } from '#common/utils/colours.ts';
 import { commandButton } from '#common/widgets/command.ts';
+import { currencyOf } from '#contract/currencies.ts';
 import { customsOf } from '#contract/locale.ts';
 import { type CellFormat, currencies, datePatterns, type FormatOptions } from '#contract/powerups/spreadsheet/formats.ts';
 import { choice, dropDown, html, numberBox, type Property, switchBox, toggleButton } from '../../components/base/kind.ts';
@@ -39,12 +40,14 @@ class QZ_SheetFormatSettings extends SettingsPart<{ spreadsheetData: string }> {
     const { cellFormat: format, cellFormatOptions: stored } = first?.formatOfSelected ?? { cellFormat: 'text', cellFormatOptions: {} };
     const options = { ...firstOptions[format], ...stored };
     const set = (format: CellFormat, options: FormatOptions) => first?.ofCells('setCellFormat', { format, options });
+    const begin = (format: CellFormat) =>
+      set(format, { ...firstOptions[format], ...(format === 'currency' && { currency: currencyOf() }) });
     const option = <Name extends keyof FormatOptions>(name: Name) =>
       ({ value: options[name], write: (value) => set(format, { ...options, [name]: value }) }) as Property<
         NonNullable<FormatOptions[Name]>
       >;
     return [
-      dropDown('Format', { value: format, write: (format) => set(format, firstOptions[format]) }, formats, { width: 'wide' }),
+      dropDown('Format', { value: format, write: begin }, formats, { width: 'wide' }),
       'decimals' in options &&
         numberBox('Decimals', option('decimals'), {
           max: 15,

@@ -1,0 +1,24 @@
+import { userLocale } from './locale.ts';
+import { currencyCodes, currencyIn } from './numbers.ts';
+
+const ofEuro = /^(?:AD|AT|BE|BG|CY|DE|EE|ES|FI|FR|GR|HR|IE|IT|LT|LU|LV|MC|MT|NL|PT|SI|SK|SM|VA|XK)$/;
+
+/** The currency in which people of a country calculate. Codes begin with that of their country. */
+export function currencyOf(locale: string = userLocale()): string {
+  const { region = 'US' } = new Intl.Locale(locale).maximize();
+  return ofEuro.test(region) ? 'EUR' : (currencyCodes.find((code) => code.startsWith(region)) ?? 'USD');
+}
+
+/** The currency in which all these amounts are written. Nothing where one has none, or a sign such as $, which several countries have. */
+export function currencyOfAll(texts: readonly string[]): string | undefined {
+  const names = new Set(texts.map(currencyIn));
+  const [name] = names;
+  if (names.size !== 1 || !name) return undefined;
+  const [code, other] = currencyCodes.includes(name) ? [name] : currencyCodes.filter((each) => signOf(each) === name);
+  return other ? undefined : code;
+}
+
+const signOf = (currency: string) =>
+  new Intl.NumberFormat('en', { style: 'currency', currency, currencyDisplay: 'narrowSymbol' })
+    .formatToParts(1)
+    .find(({ type }) => type === 'currency')?.value ?? currency;
