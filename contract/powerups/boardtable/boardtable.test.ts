@@ -34,7 +34,7 @@ test.each<[string, string | undefined]>([
 
 // biome-ignore format: a table.
 test.each<[TableFieldType, string[]]>([
-  ['checkbox', ['yes', 'no', 'x']], ['number', ['1', '0']], ['text', ['a', 'a', 'a']], ['select', ['a', 'b', 'a', 'B']], ['text', ['Room 1', 'Room 2']],
+  ['checkbox', ['yes', 'no', 'x']], ['checkbox', ['Ja', 'Nein']], ['checkbox', ['नहीं', 'हाँ']], ['checkbox', ['نعم', 'لا', '']], ['number', ['1', '0']], ['text', ['a', 'a', 'a']], ['select', ['a', 'b', 'a', 'B']], ['text', ['Room 1', 'Room 2']],
   ['url', ['https://x.org', 'HTTP://y.org/a']], ['date', ['2024-01-02', '3 May 2024', '']], ['text', ['', ' ']], ['text', ['01067', '10115']],
   ['text', ['12345678901234567', '1']], ['text', ['a b', 'a c', 'a b', 'a c', 'a d']],
 ])('a column is %s: %j', (type, texts) => expect(inferType(texts)).toBe(type));
@@ -56,6 +56,7 @@ const textsIn = (table: BoardTable) =>
 test.each<[TableFieldType, string[], TableFieldType, string[], number]>([
   ['text', ['3', 'three', ''], 'number', ['3', '', ''], 1],
   ['text', ['a, b', 'B; c'], 'multi', ['a, b', 'b, c'], 0],
+  ['text', ['Sim', 'Não', 'nein', 'no'], 'checkbox', ['Yes', '', '', ''], 3],
   ['select', ['Bern, Berne', 'Rome'], 'multi', ['Bern, Berne', 'Rome'], 0],
   ['multi', ['b, a', 'a', 'b,a'], 'select', ['b, a', 'a', 'b, a'], 0],
   ['text', ['yes', 'no'], 'checkbox', ['Yes', ''], 1],

@@ -14,12 +14,13 @@ import {
   type TableRow,
   type TableStyle,
 } from './document.ts';
-import { cellTextOf, isOneAddress, parseDate, type TablePerson, valueFrom } from './values.ts';
+import { cellTextOf, isNo, isOneAddress, parseDate, type TablePerson, valueFrom } from './values.ts';
 
 /** Rows of cell texts, as a spreadsheet or a CSV file has them. */
 export type TextGrid = readonly (readonly string[])[];
 
-const isTick = (text: string) => /^(?:yes|no|true|false|y|n|x|✓)$/i.test(text);
+const isTick = (text: string) =>
+  /^(?:yes|true|y|x|✓|ja|oui|sí|sim|tak|да|हाँ|हां|نعم|是|はい)$/i.test(text) || (isNo(text) && /\p{L}/u.test(text));
 
 /** The type that fits all texts of a column. */
 export function inferType(column: readonly string[]): TableFieldType {
@@ -38,10 +39,12 @@ export function inferType(column: readonly string[]): TableFieldType {
   return isChoice ? 'select' : 'text';
 }
 
-/** Amounts in euros stay some: of the numbers alone nobody would know. */
+/** Amounts in euros and shares in percent stay some: of the numbers alone nobody would know. */
 export function formatOf(texts: readonly string[]): Pick<TableField, 'format'> {
-  const currency = currencyOfAll(texts.filter((text) => text.trim()));
-  return currency ? { format: { style: 'currency', currency } } : {};
+  const written = texts.filter((text) => text.trim());
+  const currency = currencyOfAll(written);
+  if (currency) return { format: { style: 'currency', currency } };
+  return written.length > 0 && written.every((text) => /\d\s*[%٪]\s*$/.test(text)) ? { format: { style: 'percent' } } : {};
 }
 
 /** A table of its own: the first line has the names of the fields. */

@@ -63,6 +63,10 @@ export function displayText(value: TableValue | undefined, field: TableField, pe
   return cellTextOf(value, field, people);
 }
 
+/** Whether a text says that a box has no tick. */
+export const isNo = (text: string): boolean =>
+  /^(?:no|false|0|n|-|nein|non|não|nee|nej|nie|нет|नहीं|لا|否|いいえ)$/i.test(text.trim().normalize('NFC'));
+
 /** Names a new option or note, by its text where that tells which one it is. */
 export type GiveId = (prefix: 'o' | 'n', text: string) => string;
 
@@ -87,7 +91,7 @@ export function valueFrom(
     case 'date':
       return parseDate(text);
     case 'checkbox':
-      return /^(?:no|false|0|n|-)$/i.test(text) ? undefined : true;
+      return isNo(text) ? undefined : true;
     case 'votes':
       return undefined;
     case 'stickies':
