@@ -213,6 +213,10 @@ test('words that a number cell cannot hold are offered to their user, who goes o
   paste('few\tnew\tno\tbeyond\n3\told\tyes');
   await expect.element(page.getByText("2 values didn't fit.")).toBeVisible();
   expect(sizes()).toEqual(['Size', '12.5', '', '3', '']);
+  await page.getByRole('button', { name: 'Add fields for them' }).click();
+  await expect.poll(() => rows().map((row) => row.split('|').slice(4).join())).toEqual(['Text', '', 'beyond', '', '']);
+  QZ_ChangeManager.execUndo();
+  await expect.poll(() => rows()[0]?.split('|').length).toBe(4);
 });
 
 test('in Germany a number is written and read with a comma, and a visit changes none', async () => {

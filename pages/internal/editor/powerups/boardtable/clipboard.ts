@@ -1,10 +1,12 @@
 import { type CopiedCells, copyOfCells, customsOfMarkup } from '#common/utils/copied-cells.ts';
 import { customsBeside, readRows } from '#common/utils/csv.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { notice } from '#common/widgets/notice.ts';
 import type { TableField } from '#contract/powerups/boardtable/document.ts';
-import { gridOfTable } from '#contract/powerups/boardtable/grids.ts';
+import { gridOfTable, inferType } from '#contract/powerups/boardtable/grids.ts';
 import type { OfCell, TextGrid } from '#contract/powerups/boardtable.ts';
 import { localCell, settleCells } from '#contract/settle-cells.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { delimiterOfBlock } from '../spreadsheet/delimited.ts';
 import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
 import { settleFor } from './settling.ts';
@@ -63,11 +65,31 @@ function paste(table: QZ_BoardTable_ID, { rowId, fieldId }: OfCell, text: string
   const fields = cols.slice(cols.findIndex(({ id }) => id === fieldId));
   const rows = readPastedRows(text, delimiter);
   const grid = settleFor(fields, rows, { ...customsBeside(delimiter), ...customsOfMarkup(markup, rows) });
-  if (grid.length > 0) tellLost(table.change('paste', { rowId, fieldId, grid, people: table.people }));
+  if (grid.length === 0) return;
+  const lost = table.change('paste', { rowId, fieldId, grid, people: table.people });
+  const others = grid.map((row) => row.slice(fields.length));
+  const isBeyond = lost && others.some((row) => row.some((text) => text.trim()));
+  const run = () => addFieldsFor(table, rowId, others);
+  tellLost(lost, isBeyond ? { action: 'Add fields for them', run, time: 20_000 } : undefined);
 }
 
-function tellLost(count = 0): void {
-  if (count > 0) display_ActionIndicator(count === 1 ? "1 value didn't fit." : `${count} values didn't fit.`, 6000);
+/** Texts that lay beyond the last field come into fields of their own, in the same rows. */
+function addFieldsFor(table: QZ_BoardTable_ID, rowId: string, grid: TextGrid): void {
+  const width = Math.max(...grid.map(({ length }) => length));
+  QZ_ChangeManager.edit([table], () => {
+    const ids = Array.from({ length: width }, (_, column) =>
+      table.change('addfield', { type: inferType(settleCells(grid.map((row) => [row[column] ?? ''])).flat()) }),
+    );
+    const [fieldId = ''] = ids;
+    const fields = ids.map((id = '') => table.fieldOf({ fieldId: id }));
+    table.change('paste', { rowId, fieldId, grid: settleFor(fields, grid), people: table.people });
+  });
+}
+
+function tellLost(count = 0, help?: Parameters<typeof notice>[1]): void {
+  const words = count === 1 ? "1 value didn't fit." : `${count} values didn't fit.`;
+  if (count > 0 && help) notice(words, help);
+  else if (count > 0) display_ActionIndicator(words, 6000);
 }
 
 /** What is pasted while somebody writes: several cells go into the table, anything else is a part of the text. */
