@@ -117,8 +117,7 @@ test('the hour of a link to a new password begins when the mail server takes the
   const { username: uname } = await service.signUp('cleo@example.com');
   const send = (path: string, fields: Record<string, string>) =>
     fetch(service.url + path, { method: 'POST', body: new URLSearchParams(fields) });
-  const letHoursPass = (hours: number) =>
-    service.inside.database.run('UPDATE passwordResets SET createDate = createDate - ?', hours * 3_600_000);
+  const letHoursPass = (hours: number) => service.inside.database.run('UPDATE mailedKeys SET endDate = endDate - ?', hours * 3_600_000);
   const setPassword = async (index: number) => {
     const key = /key=(\S+)/.exec(post.taken[index]?.text ?? '')?.[1] ?? '';
     return (await send('password', { key, password: 'new password' })).status;
@@ -127,7 +126,6 @@ test('the hour of a link to a new password begins when the mail server takes the
   await send('forgotPassword.jsp', { uname });
   await expect.poll(() => service.inside.mails.state).toBe('delayed');
   letHoursPass(2);
-  service.inside.accounts.tidy();
   await send('forgotPassword.jsp', { uname });
   // Both mails, and the look that the first request has taken.
   await expect.poll(() => post.turnedAway).toBe(3);

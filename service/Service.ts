@@ -74,11 +74,7 @@ export class Service {
     this.database = new Database(join(folder, 'service.db'), { tables, repairs, report, onDamage });
     this.mailedKeys = new MailedKeys(this.database);
     this.mails = new Mails(join(folder, 'outbox'), report, {
-      taken: (mail) => {
-        if (this.lifetime.aborted) return;
-        this.mailedKeys.endEarlier(mail);
-        this.accounts.beginReset(mail);
-      },
+      taken: (mail) => this.lifetime.aborted || this.mailedKeys.begin(mail),
       refused: (by, to, reply) => this.lifetime.aborted || this.use(Alerts).tellOfMail(by, to, reply),
     });
     this.spaces = new Spaces(this.database);

@@ -33,13 +33,6 @@ export interface NewAccount {
   lastName: string;
 }
 
-interface ResetRow {
-  hash: string;
-  createDate: number;
-  /** The name of its mail, if that had to wait for the mail server. */
-  mail: string | null;
-}
-
 const codeLifetime = 10 * 60_000;
 const longestWaitForCode = 30 * 24 * 60 * 60_000;
 const resetLifetime = 60 * 60_000;
@@ -255,39 +248,30 @@ export class Accounts {
   requestReset(username: string, page: string): boolean {
     const user = this.find(username);
     if (!user) return false;
-    const links = this.database.all<ResetRow>('SELECT * FROM passwordResets WHERE username = ?', user.username);
-    if (!this.mails.mayMailLink(links.filter((link) => !this.#isOver(link)))) return true;
+    if (!this.mails.mayMailLink(this.mailedKeys.list(newPasswordOf(user)))) return true;
     const secret = createSecret();
     const text = `Open this page within one hour to set a new password:\n\n${page}key=${secret}\n\nIf you did not ask for it, do nothing.`;
     const mail = this.mails.send({ to: user.username, subject: 'Set a new Quazel password', text });
-    const sql = 'INSERT INTO passwordResets (hash, username, createDate, mail) VALUES (?, ?, ?, ?)';
-    this.database.run(sql, hashSecret(secret), user.username, Date.now(), mail ?? null);
+    this.mailedKeys.add(newPasswordOf(user), hashSecret(secret), resetLifetime, mail, false);
     return true;
   }
 
-  /** The mail server has taken a mail: if it brings a link to a new password, the hour of that begins now. */
-  beginReset(mail: string): void {
-    this.database.run('UPDATE passwordResets SET createDate = ? WHERE mail = ?', Date.now(), mail);
-  }
-
-  /** Whether a link to a new password has had its hour. One whose mail still waits is yet to have it. */
-  #isOver({ createDate, mail }: ResetRow): boolean {
-    return createDate <= Date.now() - resetLifetime && !(mail && this.mails.isWaiting(mail));
+  /** Links to a new password that were mailed to the user open nothing any more. */
+  endResets(username: string): void {
+    const user = this.find(username);
+    if (user) this.mailedKeys.end(newPasswordOf(user));
   }
 
   /** Sets the password and ends every sign-in of the account, after `claim` has had it; false when the mailed key is used or too old. */
   async resetPassword(key: string, password: string, claim: (user: UserRow) => void, guest?: string): Promise<boolean> {
     const passwordHash = await hashPassword(password, guest);
     return this.database.transaction(() => {
-      const reset = this.database.get<UserRow>(
-        'SELECT users.* FROM passwordResets JOIN users USING (username) WHERE hash = ? AND passwordResets.createDate > ?',
-        hashSecret(key),
-        Date.now() - resetLifetime,
-      );
+      const opens = this.mailedKeys.find(hashSecret(key));
+      const reset = opens && this.database.get<UserRow>(`SELECT * FROM users WHERE '${newPassword}' || accountId = ?`, opens);
       if (!reset) return false;
       claim(reset);
       this.database.run('UPDATE users SET passwordHash = ? WHERE username = ?', passwordHash, reset.username);
-      this.database.run('DELETE FROM passwordResets WHERE username = ?', reset.username);
+      this.endResets(reset.username);
       this.revokeCredentials(reset.username);
       return true;
     });
@@ -328,10 +312,8 @@ export class Accounts {
     else this.database.run("UPDATE companies SET owner = ? WHERE id = ? AND owner = ''", username, company);
   }
 
-  /** Ends the sign-ins that nobody uses any more, and the links to a new password that are too old. */
+  /** Ends the sign-ins that nobody uses any more. */
   tidy(): void {
-    for (const link of this.database.all<ResetRow>('SELECT * FROM passwordResets'))
-      if (this.#isOver(link)) this.database.run('DELETE FROM passwordResets WHERE hash = ?', link.hash);
     if (publicAddress) this.database.run('DELETE FROM credentials WHERE createDate < ?', Date.now() - longestRest);
     // Each window that closes leaves the one with which it could have been loaded again.
     this.database.run('DELETE FROM windowKeys WHERE createDate < ?', Date.now() - longestRest);
@@ -418,6 +400,10 @@ export class Accounts {
     };
   }
 }
+
+/** What the key of a link to a new password opens. */
+const newPassword = 'password ';
+const newPasswordOf = ({ accountId }: UserRow) => newPassword + accountId;
 
 /** An SQL condition: the account of `$user` was not closed. */
 export const isOpen = 'EXISTS (SELECT 1 FROM users WHERE username = $user AND isActive)';

@@ -58,9 +58,9 @@ export class Newcomers {
 
   /** Makes the account of a mailed link, with the password that comes with it: anybody can have asked for the mail, as often as they may. */
   async confirm(key: string, password: string, guest?: string): Promise<void> {
-    const { database, accounts } = this.service;
-    const find = () =>
-      database.get<Waiting>('SELECT * FROM newcomers WHERE hash = ? AND createDate > ?', hashSecret(key), Date.now() - day);
+    const { database, accounts, mailedKeys } = this.service;
+    const hash = hashSecret(key);
+    const find = () => mailedKeys.find(hash) && database.get<Waiting>('SELECT * FROM newcomers WHERE hash = ?', hash);
     const isOver = 'This link was used or is older than a day: create the account again.';
     if (!find()) throw new Refusal(isOver);
     const passwordHash = await hashPassword(password, guest);
@@ -71,29 +71,25 @@ export class Newcomers {
       if (!accounts.create({ username, firstName, lastName }, passwordHash))
         throw new Refusal('There is an account with this email already: sign in.');
       accounts.markVerified(username);
-      database.run('DELETE FROM newcomers WHERE address = ?', username);
+      mailedKeys.end(accountOf(username));
     });
-  }
-
-  tidy(): void {
-    this.service.database.run('DELETE FROM newcomers WHERE createDate < ?', Date.now() - day);
   }
 
   /** Mails a link that makes the account. The answer is the same if there is one already, so that strangers do not learn who has one. */
   async #mailLink({ username, firstName, lastName }: NewAccount): Promise<string> {
-    const { database, accounts, mails, url } = this.service;
+    const { database, accounts, mails, mailedKeys, url } = this.service;
     if (!isOfDomain(username, process.env.QZ_TRUSTED_MAIL_DOMAINS))
       throw new Refusal('Accounts are made by invitation here: ask somebody who has one to share a board or a space with you.', 403);
     // Each counts, so that nobody fills the mailboxes of a domain.
     await this.#asked.guess('mail', undefined, () => null);
-    const open = database.all<{ mail: string | null }>('SELECT mail FROM newcomers WHERE address = ?', username);
     if (accounts.find(username)) accounts.requestReset(username, `${url}password?`);
-    else if (mails.mayMailLink(open)) {
+    else if (mails.mayMailLink(mailedKeys.list(accountOf(username)))) {
       const secret = createSecret();
       const text = `Open this page within a day to make your Quazel account:\n\n${url}confirm?key=${secret}\n\nIf you did not ask for it, do nothing.`;
       const mail = mails.send({ to: username, subject: 'Your Quazel account', text });
-      const sql = 'INSERT INTO newcomers (hash, address, firstName, lastName, createDate, mail) VALUES (?, ?, ?, ?, ?, ?)';
-      database.run(sql, hashSecret(secret), username, firstName, lastName, Date.now(), mail ?? null);
+      const hash = hashSecret(secret);
+      mailedKeys.add(accountOf(username), hash, day, mail, false);
+      database.run('INSERT INTO newcomers (hash, address, firstName, lastName) VALUES (?, ?, ?, ?)', hash, username, firstName, lastName);
     }
     return `${whereMailIs[await mails.look()].replace('ADDRESS', username)} Its link makes your account.`;
   }
@@ -102,6 +98,9 @@ export class Newcomers {
     return this.service.database.get('SELECT 1 FROM users') !== undefined;
   }
 }
+
+/** What the key of the link opens. */
+const accountOf = (address: string) => `account ${address.toLowerCase()}`;
 
 const whereMailIs = {
   sent: 'A mail has gone to ADDRESS.',
@@ -119,4 +118,16 @@ export const newcomerTables: Tables = {
       createDate INTEGER NOT NULL
     );`,
   'links to a new account name their mail': 'ALTER TABLE newcomers ADD mail TEXT;',
+  'links to a new account are mailed keys': `
+    INSERT INTO mailedKeys (hash, opens, endDate, endsEarlier)
+      SELECT hash, 'account ' || lower(address), createDate + ${day}, 0 FROM newcomers;
+    ALTER TABLE newcomers RENAME TO formerNewcomers;
+    CREATE TABLE newcomers (
+      hash TEXT PRIMARY KEY REFERENCES mailedKeys (hash) ON DELETE CASCADE,
+      address TEXT NOT NULL COLLATE NOCASE,
+      firstName TEXT NOT NULL,
+      lastName TEXT NOT NULL
+    );
+    INSERT INTO newcomers SELECT hash, address, firstName, lastName FROM formerNewcomers;
+    DROP TABLE formerNewcomers;`,
 };

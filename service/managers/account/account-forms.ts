@@ -17,10 +17,7 @@ const newAccount = { username: newUsername, firstName, lastName: lastName.defaul
 export default {
   tables: { ...newcomerTables, ...recoveryTables },
   start: (service) => service.use(Newcomers).greetFirst(),
-  tidy(service) {
-    service.use(Newcomers).tidy();
-    service.accounts.tidy();
-  },
+  tidy: ({ accounts }) => accounts.tidy(),
 
   paths: {
     'POST /signup': formPath(

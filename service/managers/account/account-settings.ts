@@ -24,7 +24,7 @@ export default {
         const passwordHash = await hashPassword(newPassword, user.username);
         if (!(await accounts.checkPassword(user.username, password, hashSecret(credentials.password)))) return false;
         database.run('UPDATE users SET passwordHash = ? WHERE username = ?', passwordHash, user.username);
-        database.run('DELETE FROM passwordResets WHERE username = ?', user.username);
+        accounts.endResets(user.username);
         accounts.revokeCredentials(user.username, credentials);
         return true;
       }),

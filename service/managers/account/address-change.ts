@@ -111,7 +111,7 @@ async function changeAddress(service: Service, key: string): Promise<void> {
     const change = changeOf(service, key);
     if (accounts.find(change.newUsername)) throw new Refusal('A Quazel account already exists with this Email ID');
     // Links that went to the former address open nothing any more.
-    database.run('DELETE FROM passwordResets WHERE username = ?', change.username);
+    accounts.endResets(change.username);
     database.run('DELETE FROM newAddresses WHERE username = ?', change.username);
     service.use(AccountChanges).rename(change.username, change.newUsername);
     // The link has proved the new address, and nothing about the former one: what waits there is not this user's.
