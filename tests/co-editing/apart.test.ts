@@ -81,8 +81,10 @@ test('whatever a colleague deletes, cuts, restores or locks during outages, each
         wire.cut();
         log.push('cut');
         await rest(next(2500));
+        // On a slow line much is done between a fetching and its answer.
+        wire.lag = next(2) * next(600);
         wire.mend();
-        log.push('mend');
+        log.push(`mend ${wire.lag}`);
       }
     };
     const disturb = async () => {
