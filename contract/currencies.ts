@@ -11,14 +11,21 @@ export function currencyOf(locale: string = userLocale()): string {
 
 /** The currency in which all these amounts are written. Nothing where one has none, or a sign such as $, which several countries have. */
 export function currencyOfAll(texts: readonly string[]): string | undefined {
-  const names = new Set(texts.map(currencyIn));
+  const names = new Set(texts.map((text) => plain(currencyIn(text) ?? '')));
   const [name] = names;
   if (names.size !== 1 || !name) return undefined;
-  const [code, other] = currencyCodes.includes(name) ? [name] : currencyCodes.filter((each) => signOf(each) === name);
+  const [code, other] = currencyCodes.includes(name)
+    ? [name]
+    : currencyCodes.filter((each) => signOf(each, 'en', 'narrowSymbol') === name || signOf(each, 'ar', 'symbol') === name);
   return other ? undefined : code;
 }
 
-const signOf = (currency: string) =>
-  new Intl.NumberFormat('en', { style: 'currency', currency, currencyDisplay: 'narrowSymbol' })
-    .formatToParts(1)
-    .find(({ type }) => type === 'currency')?.value ?? currency;
+/** Some end with a point, or with a mark of the direction. */
+const plain = (sign: string) => sign.replace(/[.\u200e\u200f]+$/, '');
+
+const signOf = (currency: string, language: string, currencyDisplay: 'narrowSymbol' | 'symbol') =>
+  plain(
+    new Intl.NumberFormat(language, { style: 'currency', currency, currencyDisplay })
+      .formatToParts(1)
+      .find(({ type }) => type === 'currency')?.value ?? currency,
+  );

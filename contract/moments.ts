@@ -112,7 +112,7 @@ let found: Names | undefined;
 
 /** The months and the days of the week, in full and short, in languages whose names don't contradict each other. */
 function names(): Names {
-  found ??= findNames(['en', 'de', 'fr', 'es', 'it', 'pt', 'nl', 'pl', 'sv', 'da']);
+  found ??= findNames(['en', 'de', 'fr', 'es', 'it', 'pt', 'nl', 'pl', 'sv', 'da', 'ar-EG']);
   return found;
 }
 

@@ -40,6 +40,8 @@ test.each<[string, number | undefined]>([
   ['￥１２０．５', 120.5],
   ['－１２％', -12],
   ['١٬٢٣٤٫٥ ريال', 1234.5],
+  ['\u200f١٬٢٥٠٫٥٠ ج.م.\u200f', 1250.5],
+  ['\u061c-١٢٠٠', -1200],
   ['۱۲', 12],
   ['१२', 12],
   ['๑๒ บาท', 12],
@@ -57,6 +59,7 @@ test.each<[string, object | undefined]>([
   ['31. Dezember 2027', { day: '2027-12-31' }],
   ['vendredi 31 décembre 2027', { day: '2027-12-31' }],
   ['1er févr. 2027', { day: '2027-02-01' }],
+  ['٤ مارس ٢٠٢٧', { day: '2027-03-04' }],
   ['Fri, Dec 31, 2027', { day: '2027-12-31' }],
   ['31-Dec-27', { day: '2027-12-31' }],
   ['2027年3月4日(木) 8:30', { day: '2027-03-04', seconds: 30_600 }],
@@ -139,4 +142,10 @@ test('cells tell each other how they are meant: those of a column first, then al
     ['Rent', '1234', '2.500'],
     ['2027-04-03', '31/12/2027', '1.5'],
   ]);
+});
+
+test('of days in other digits each tells what the others mean', () => {
+  const american = customsOf('en-US');
+  const days = [['٣١/١٢/٢٠٢٦'], ['٠٣/٠٤/٢٠٢٧'], ['०५/०४/२०२७']];
+  expect(settleCells(days, { customs: american })).toEqual([['٣١/١٢/٢٠٢٦'], ['2027-04-03'], ['2027-04-05']]);
 });

@@ -11,7 +11,7 @@ export const currencyCodes: readonly string[] =
   'EUR|USD|GBP|CHF|JPY|CNY|INR|PLN|SEK|NOK|DKK|ISK|CZK|HUF|RON|BGN|RSD|TRY|RUB|UAH|BRL|MXN|ARS|CLP|COP|AUD|NZD|CAD|SGD|HKD|TWD|KRW|THB|IDR|MYR|VND|ZAR|NGN|KES|EGP|ILS|AED|SAR'.split(
     '|',
   );
-const names = String.raw`zł|kr\.?|Kč|Ft|lei|лв\.?|руб\.?|Rs\.?|Rp|RM|円|元|원|บาท|ريال|درهم|دينار|جنيه`;
+const names = String.raw`zł|kr\.?|Kč|Ft|lei|лв\.?|руб\.?|Rs\.?|Rp|RM|円|元|원|บาท|ريال|درهم|دينار|جنيه|(?:ج\.م|د\.إ|ر\.س|د\.ك|د\.م)\.?`;
 const currency = String.raw`(?:[A-Z]{0,3}\p{Sc}|${names}|${currencyCodes.join('|')})`;
 const space = String.raw`[\s\u00a0\u202f]*`;
 const sign = String.raw`[+\-−]?`;
@@ -25,15 +25,16 @@ const [even, behind] = [/(\d[.,])[-–—]{1,2}(?!\d)/, new RegExp(String.raw`^(
 /** A longer text is no number, and would only take time. */
 const longest = 80;
 
-/** Letters and signs as wide as Japanese ones, the marks of Arabic numbers, and the digits of all other scripts. */
-const foreign = /[\uff01-\uff5e\u066a-\u066c]|(?=[^\d\u{10000}-\u{10ffff}])\p{Nd}/gu;
+/** Marks of the direction, letters and signs as wide as Japanese ones, the marks of Arabic numbers, and the digits of all other scripts. */
+const foreign = /[\u061c\u200e\u200f\uff01-\uff5e\u066a-\u066c]|(?=[^\d\u{10000}-\u{10ffff}])\p{Nd}/gu;
 
 /** A text with the digits and marks of Latin script: "１，２００" as an input method writes it, and "١٬٢٠٠", are "1,200". */
 export function latinDigits(text: string): string {
   // Most texts have none, and a sheet asks for each of its cells.
-  if (!/[\u0660-\uffff]/.test(text)) return text;
+  if (!/[\u061c-\uffff]/.test(text)) return text;
   return text.replace(foreign, (sign) => {
     const code = sign.charCodeAt(0);
+    if (code === 0x61c || (code & ~1) === 0x200e) return '';
     if (code > 0xff00) return String.fromCharCode(code - 0xfee0);
     if (!/\p{Nd}/u.test(sign)) return '%.,'[code - 0x66a] ?? sign;
     // The ten digits of a script begin at a code that ends with 0 or with 6.

@@ -1,6 +1,6 @@
 import { type Customs, customsOf } from './locale.ts';
 import { parseMoment, readFigures } from './moments.ts';
-import { readDigits } from './numbers.ts';
+import { latinDigits, readDigits } from './numbers.ts';
 
 /** What tells how cells are meant that could be read in two ways, where they don't tell each other. */
 export interface Surroundings {
@@ -50,7 +50,7 @@ export const settleCell = (text: string, around?: Surroundings): string => settl
 
 /** A settled cell as people of the user's country write and read it: 7.5 is 7,5 in Germany. The other way round it comes back by `settleCell`. */
 export function localCell(cell: string, { hasDecimalComma, isDayFirst } = customsOf()): string {
-  if (isDayFirst && isOpenDay(cell)) return (parseMoment(cell)?.day ?? cell) + (clock.exec(cell)?.[0] ?? '');
+  if (isDayFirst && isOpenDay(cell)) return (parseMoment(cell)?.day ?? cell) + (clock.exec(latinDigits(cell))?.[0] ?? '');
   const { before, digits, behind } = partsOf(cell);
   const { plain, decimal, isOpen } = readDigits(digits) ?? {};
   const own = hasDecimalComma ? ',' : '.';
@@ -79,12 +79,14 @@ function settle(cell: string, means: (custom: Custom) => boolean): string {
   }
   if (!isOpenDay(cell) || !means('isDayFirst')) return cell;
   const { day = cell } = parseMoment(cell, true) ?? {};
-  return day + (clock.exec(cell)?.[0] ?? '');
+  return day + (clock.exec(latinDigits(cell))?.[0] ?? '');
 }
 
 const clock = /,?\s+\d{1,2}:.*$/;
-const figuresOf = (cell: string) =>
-  cell.length < 80 && /^\s*\d{1,2}[/-]/.test(cell) ? readFigures(cell.trim().replace(clock, '')) : undefined;
+function figuresOf(cell: string): ReturnType<typeof readFigures> {
+  const plain = cell.length < 80 ? latinDigits(cell) : '';
+  return /^\s*\d{1,2}[/-]/.test(plain) ? readFigures(plain.trim().replace(clock, '')) : undefined;
+}
 
 function isOpenDay(cell: string): boolean {
   const figures = figuresOf(cell);

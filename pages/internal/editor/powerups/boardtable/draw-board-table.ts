@@ -61,8 +61,8 @@ function drawHead(table: QZ_BoardTable_ID, field: TableField, isLive: boolean): 
   const tools = isLive
     ? html`<button class="qz-tool is-small" aria-label="Options of ${name}" tabindex="-1" @click=${open}>${icon('chevron-down')}</button><i class="boardtable-grip"></i>`
     : nothing;
-  return html`<th class="boardtable-head" data-field=${id} data-align=${alignOf(field) ?? nothing} aria-selected=${isSelected || nothing} ?data-held=${table.heldId === id}>
-    <div><span dir="auto" class=${beginsLeft(field) ? 'is-left' : nothing}>${name}</span>${tools}</div>
+  return html`<th class="boardtable-head" data-field=${id} data-align=${alignOf(field) ?? sideOf(field) ?? nothing} aria-selected=${isSelected || nothing} ?data-held=${table.heldId === id}>
+    <div><span dir="auto">${name}</span>${tools}</div>
   </th>`;
 }
 
@@ -72,13 +72,11 @@ const alignOf = ({ align, type }: TableField): CellAlign | undefined => align ??
 /** Words that stand in boxes of their own tell the cell nothing of their direction. */
 const isOfNames = ({ type }: TableField) => /^(?:select|multi|person|stickies)$/.test(type);
 
-/** The name of a field stands above its cells, which may hold no words in its letters. */
-const beginsLeft = (field: TableField) =>
-  !field.align &&
-  field.type !== 'text' &&
-  field.type !== 'number' &&
-  !isOfNames(field) &&
-  !(field.type === 'date' && isFromRight(formatDate('2027-01-02')));
+/** Where cells begin that hold no words in the letters of their user: the name of the field stands above them. */
+function sideOf(field: TableField): CellAlign | undefined {
+  if (field.type === 'text' || isOfNames(field)) return undefined;
+  return field.type === 'date' && isFromRight(formatDate('2027-01-02')) ? 'right' : 'left';
+}
 
 /** Every other row has a ground of its own: an even number of them stands as two elements. */
 const drawGap = ({ height, count }: Gap, fields: number): TemplateResult =>
