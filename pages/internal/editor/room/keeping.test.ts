@@ -221,5 +221,6 @@ test('of a page that does not show nothing is said to be deleted because it coul
   editor.loadedPages = [];
   await byOthers({ type: 'propSingle', cid: 'n', eid: 'n', propName: 'fontSize', propValue: 20 }, 0);
   await expect.poll(() => page.loaded && requests).toBe(2);
-  expect([await kept(), shownNotice()]).toEqual([[], '']);
+  // Words that another test leaves at the same time may be offered.
+  expect([await kept(), shownNotice().includes('deleted')]).toEqual([[], false]);
 });

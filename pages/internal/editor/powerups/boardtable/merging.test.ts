@@ -104,8 +104,9 @@ test.each<[TableFieldType, string, TableFieldType, written: string, shown: strin
     return gridOfTable(table, people).slice(1);
   };
   const [, [, kept] = []] = gridOfTable(read(String(converted.propValue)), people);
-  const rows = [['a', shown], ['a', shown], ['b, too', kept], ['c', '']];
-  expect([textsAfter(converted, typed), textsAfter(typed, converted)]).toEqual([rows, rows]);
+  const rows = (first = shown) => [['a', first], ['a', shown], ['b, too', kept], ['c', '']];
+  // What does not fit takes the place of nothing.
+  expect([textsAfter(converted, typed), textsAfter(typed, converted)]).toEqual([rows(shown || kept), rows()]);
 });
 
 test('another program reads the file of a table as its texts, and what it guards comes back as it was', () => {

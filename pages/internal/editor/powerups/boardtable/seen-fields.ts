@@ -61,15 +61,17 @@ export const convertedIn = (before: readonly TableField[], after: readonly Table
   return after.flatMap(({ id, type }) => (types.has(id) && types.get(id) !== type ? id : []));
 };
 
-/** Which of these words stood in cells that are empty now, as they did not fit the new type of their field. */
+/** Which of these words stood in cells of a field that has another type now, and do not fit there. */
 export function lostBetween(before: BoardTable, now: BoardTable, words: readonly string[]): readonly string[] {
-  const ids = convertedIn(before.cols, now.cols);
-  if (ids.length === 0) return [];
-  const [wanted, rows] = [new Set(words), new Map(now.rows.map((row) => [row.id, row]))];
-  return before.cols.flatMap((field) => {
-    const lost = (row: TableRow) => rows.has(row.id) && isEmpty(rows.get(row.id)?.cells[field.id]);
-    const texts = ids.includes(field.id) ? before.rows.filter(lost).map((row) => cellTextOf(fieldValueIn(row, field), field)) : [];
-    return texts.filter((text) => wanted.has(text));
+  const [wanted, rows] = [new Set(words), new Set(now.rows.map(({ id }) => id))];
+  return convertedIn(before.cols, now.cols).flatMap((id) => {
+    const [old, field] = [before.cols, now.cols].map((cols) => structuredClone(cols.find((each) => each.id === id)));
+    if (!old || !field) return [];
+    return before.rows.flatMap((row) => {
+      const value = fieldValueIn(row, old);
+      const text = rows.has(row.id) ? cellTextOf(value, old) : '';
+      return wanted.has(text) && isEmpty(convertedValue(value, { row, before: old, field })) ? text : [];
+    });
   });
 }
 
@@ -125,7 +127,7 @@ function newRowsIn(patch: Patch): readonly MergedRow[] {
   return (Array.isArray(given) ? given : []).filter((row) => isRecord(row) && isRecord(row.cells));
 }
 
-/** The cells of converted fields are converted, too. Each is as its writer has left it, or empty where that does not fit. */
+/** The cells of converted fields are converted, too. What does not fit takes the place of nothing. */
 function applyAcross(
   table: MergedTable,
   patch: Extract<Patch, { keys: unknown }>,
@@ -182,7 +184,8 @@ function take(
   };
   const merged = isWhole ? words.set : patch ? applyPatch('set' in patch ? undefined : shown(), patch) : undefined;
   const value = storedValue(merged, before.type) as TableValue | undefined;
-  setValue(row, field.id, convertedValue(value, { row, before, field }, readers));
+  const next = convertedValue(value, { row, before, field }, readers);
+  if (isEmpty(value) || !isEmpty(next)) setValue(row, field.id, next);
 }
 
 /** An option that somebody has added to a field which has none any more. */
