@@ -117,6 +117,10 @@ export const firstNumber = (text: string): number | undefined =>
 /** Digits with their marks, and with the spaces between them. Those of a unit or a name stand right behind a letter. */
 const figures = /(?<=\p{L})\d+(?:[.,]\d+)*|[+\-−]?(?:(?<!\p{L})[.,])?\d(?:[\d.,'’\p{Zs}]*\d)?/gu;
 
+/** Behind digits these are a part of the number: of 12.5 lakh nobody means 12.5. */
+const manifold =
+  /^\s*(?:k|(?:tsd|mio|mrd|mn|bn|cr|thousand|mil|milh(?:ão|ões)|lakhs?|lacs?|crores?|(?:m|b)illi(?:on|arde)(?:s|en|n)?|ألف|مليون|مليار|लाख|करोड़)|[千万萬億亿])(?![\p{L}\p{M}])/iu;
+
 /**
  * The part of a text that is the one number in it: of "about 1.200 m2" that is 1.200. Digits that only spaces part are one, as of a phone.
  * Nothing where there are several numbers, of which one alone would be kept.
@@ -129,6 +133,8 @@ export function figureIn(text: string): string | undefined {
   const isOfUnit = ({ 0: figure, index }: RegExpExecArray) => /^[23]$/.test(figure) && /\p{L}/u.test(plain[index - 1] ?? '');
   if (!first || !others.every(isOfUnit)) return undefined;
   const [figure] = first;
+  const behind = plain.slice(first.index + figure.length);
+  if (manifold.test(behind) || /^\s?M(?!\p{L})/u.test(behind)) return undefined;
   if (parseNumber(figure) !== undefined) return figure;
   const joined = /^[+\-−]?[\d\p{Zs}]+$/u.test(figure) ? figure.replaceAll(/\p{Zs}/gu, '') : '';
   return Number.isSafeInteger(parseNumber(joined)) ? joined : undefined;

@@ -22,7 +22,8 @@ test.each<[string, number | undefined]>([
 test.each<[string, number | undefined]>([
   ['12 m2', 12], ['about 1,234.5 kg', 1234.5], ['1 234,5 kg', 1234.5], ['ABC12', 12], ['Nr.12', 12], ['letters', undefined],
   ['0170 1234567', 1701234567], ['+49 170 1234567', 491701234567], ['12 34', 1234], ['9999 9999 9999 9999', undefined],
-  ['2027-01-02', undefined], ['10-20', undefined], ['12.50 3', undefined], ['Q1 2027', undefined], ['12 m2, 3 rooms', undefined], ['8h30', undefined], ['ca. 7', 7],
+  ['2027-01-02', undefined], ['10-20', undefined], ['12.50 3', undefined], ['Q1 2027', undefined], ['12 m2, 3 rooms', undefined], ['8h30', undefined], ['ca. 7', 7], ['₹ 12.5 lakh', undefined], ['1,5 Mio. €', undefined],
+  ['3k', undefined], ['2 M', undefined], ['2 m', 2], ['3 Kilo', 3],
 ])('typed as %j it is %j', (text, number) => expect(typedNumber(text)).toBe(number));
 
 // biome-ignore format: a table.
