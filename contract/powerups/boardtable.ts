@@ -173,7 +173,13 @@ export const boardTableChanges = {
   /** Gives a cell this choice besides those that it has; of one that takes a single choice it is the only one. */
   choose(table: BoardTable, { rowId, fieldId, label }: OfCell & { label: string }): void {
     const [field, row] = [findField(table, fieldId), findRow(table, rowId)];
-    const id = field && row && optionId(field, label);
+    if (!field || !row) return;
+    // Somebody may have converted it while others were choosing.
+    if (field.type !== 'select' && field.type !== 'multi') {
+      writeText(row, field, label);
+      return;
+    }
+    const id = optionId(field, label);
     if (!id) return;
     const before = field.type === 'multi' ? ((fieldValueIn(row, field) ?? []) as string[]) : [];
     setValue(row, fieldId, field.type === 'multi' ? [...before.filter((each) => each !== id), id] : id);
