@@ -67,8 +67,7 @@ test('a link shows a client what its owner has chosen, and the team hears what t
   expect(await client.getByLabel('Your name').inputValue()).toBe('Vera');
   const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);
   await projects.updateProjectPublic(user, { id: project.id, share: false }, null);
-  await client.getByRole('button', { name: 'Post' }).click();
-  await client.getByText('This link was removed or changed.').waitFor();
+  await client.getByText('This link leads nowhere').waitFor();
 
   // The next link to the same project gives the words back, until they are posted.
   await projects.updateProjectPublic(user, { id: project.id, share: true }, 'for-client-3');
