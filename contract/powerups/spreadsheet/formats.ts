@@ -4,7 +4,7 @@ import { currencyIn, digitsOf, isCode, parseNumber } from '../../numbers.ts';
 /** What a cell holds: the text as it was typed, or a number that a change of its format has made of one. */
 export type CellValue = string | number;
 
-export const isFormula = (value: unknown): value is string => typeof value === 'string' && value.startsWith('=');
+export const isFormula = (value: unknown): value is string => typeof value === 'string' && value[0] === '=';
 
 export const cellFormats = ['text', 'number', 'currency', 'percentage', 'date'] as const;
 export type CellFormat = (typeof cellFormats)[number];

@@ -33,7 +33,8 @@ export const boardWritingOperations = {
   /** Whether a letter would be written now, in the one thing that is selected. */
   get isLetterForText(): boolean {
     const [item, other] = this.selectedItems;
-    return this.hasKeys && item !== undefined && !other && !isGroup(item) && isWritten(item);
+    // Each frame asks this: `hasKeys` looks through the whole document, so it comes last.
+    return item !== undefined && !other && !isGroup(item) && isWritten(item) && this.hasKeys;
   },
 
   /** What somebody has written is gone on with, where the double click was or at its end. The name of a frame stays chosen: it is renamed as a whole. */

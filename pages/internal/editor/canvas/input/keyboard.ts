@@ -114,7 +114,7 @@ export const keyboardOperations = {
   /** Whether letters write in what is selected. Here they do so only in a cell of a table. */
   get takesLetters(): boolean {
     const [item, other] = this.selectedItems;
-    return this.hasKeys && !other && item !== undefined && !isGroup(item) && item.hasSelectedCell?.() === true;
+    return !other && item !== undefined && !isGroup(item) && item.hasSelectedCell?.() === true && this.hasKeys;
   },
 
   /** Another editor overrides this, and spreads `super.keys`. */

@@ -163,8 +163,9 @@ function idOf(item: unknown): string[] {
 
 /** Whether every item can be told from the others. */
 function hasNames(list: readonly unknown[], isSet: boolean): boolean {
-  const firsts = list.map((item) => (isSet && !Array.isArray(item) ? namesOf(item)[0] : idOf(Array.isArray(item) ? item[0] : item)[0]));
-  return !firsts.includes(undefined) && new Set(firsts).size === list.length;
+  const firsts = new Set<string | undefined>();
+  for (const item of list) firsts.add((isSet && !Array.isArray(item) ? namesOf(item) : idOf(Array.isArray(item) ? item[0] : item))[0]);
+  return firsts.size === list.length && !firsts.has(undefined);
 }
 
 /** Finds the position of an item by its names; -1 when it is not there. */
