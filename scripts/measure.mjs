@@ -147,7 +147,8 @@ async function startService() {
 
 /**
  * The median ratio of pairs that run one right after the other, so that a busy machine slows both. A page is given this function: one that is
- * asked for each run from here goes cold in between, which costs the larger side more, and each time differently.
+ * asked for each run from here goes cold in between, which costs the larger side more, and each time differently. Where the pairs differ much, it
+ * takes more of them, until the median is known to a tenth or 20 seconds are over.
  * @param {Benchmark} benchmark
  */
 async function compare(benchmark) {
@@ -158,7 +159,17 @@ async function compare(benchmark) {
     await benchmark.ours();
     await benchmark.bare();
   } while (performance.now() - start < 1000);
+  /** @type {number[]} */
   const ratios = [];
-  for (let pair = 0; pair < pairs; pair++) ratios.push((await benchmark.ours()) / (await benchmark.bare()));
-  return { limit, ratio: ratios.sort((left, right) => left - right)[pairs >> 1] ?? 0 };
+  const known = () => {
+    ratios.sort((left, right) => left - right);
+    // In nine of ten cases, the median of endless runs lies between these two.
+    const [half, around] = [ratios.length / 2, 0.82 * Math.sqrt(ratios.length)];
+    const [low = 0, ratio = 0, high = 0] = [half - around, half, half + around].map((at) => ratios[Math.floor(at)]);
+    return { ratio, isSettled: high - low <= ratio / 10 };
+  };
+  const begun = performance.now();
+  do ratios.push((await benchmark.ours()) / (await benchmark.bare()));
+  while (ratios.length < pairs || (!known().isSettled && performance.now() - begun < 20_000));
+  return { limit, ratio: known().ratio };
 }
