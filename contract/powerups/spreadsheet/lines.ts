@@ -5,7 +5,7 @@ import { carryReferences, nameReferences, placeReferences, withMoved, withoutEnd
 
 export type SheetAxis = 'rows' | 'cols';
 
-interface Line {
+export interface Line {
   readonly id: string;
   readonly size?: number;
 }
@@ -41,7 +41,9 @@ export function nameLines(sheet: Worksheet): NamedSheet {
   return { ...linesOf(sheet), cells, rest };
 }
 
-export function linesOf(sheet: Worksheet): Pick<NamedSheet, 'rows' | 'cols'> {
+export function linesOf(
+  sheet: Pick<Worksheet, 'rows' | 'cols' | 'lines' | 'rowHeights' | 'columnWidths'>,
+): Pick<NamedSheet, 'rows' | 'cols'> {
   const { rows, cols } = lineNames(sheet);
   return { rows: withSizes(rows, sheet.rowHeights), cols: withSizes(cols, sheet.columnWidths) };
 }
@@ -238,7 +240,8 @@ const withSizes = (names: readonly string[], sizes: Readonly<Record<string, numb
     return size === undefined ? { id } : { id, size };
   });
 
-const sizesOf = (lines: readonly Line[]) =>
+/** By the places of lines. */
+export const sizesOf = (lines: readonly Line[]): Record<string, number> =>
   Object.fromEntries(lines.flatMap(({ size }, index): [string, number][] => (size === undefined ? [] : [[String(index), size]])));
 
 const placesOf = (lines: readonly Line[]) => new Map(lines.map(({ id }, index) => [id, index]));

@@ -14,7 +14,7 @@ import type { SizeRecord } from '../model/page-size.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
 import type { SidebarRecord } from '../model/saved/sidebar-personas.ts';
-import { actOf } from '../model/sharing/merge.ts';
+import { actOf, isUnread } from '../model/sharing/merge.ts';
 import type { NewEdit } from './OwnEdits.ts';
 import type { RoomController } from './RoomController.ts';
 import type { Receiver } from './receivers.ts';
@@ -136,7 +136,9 @@ export const editOperations = {
   share(edit: NewEdit): void {
     const document = documentOf(edit);
     this.own.add(edit, document, this.isNumbered ? this.seenIn(document) : undefined);
-    this.sendOwn();
+    // After a step that has changed very much, the window first shows what it has done.
+    if (edit.cmd === 'changesync' && isUnread(edit.changeobj)) setTimeout(() => this.sendOwn());
+    else this.sendOwn();
     if (this.socketDisconnected) this.editor.keepDraftsSoon();
   },
 

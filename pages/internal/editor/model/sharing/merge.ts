@@ -8,7 +8,7 @@ import { isSame } from '../values.ts';
 import { mergeDocuments } from './merge-documents.ts';
 import { mergeTables } from './merge-tables.ts';
 import { movableKey, putItemsBack, takeItemsOut } from './moving-items.ts';
-import { applyPatch, type Patch, patchBetween } from './patch.ts';
+import { applyPatch, type Difference, type Patch, patchBetween, writePatch } from './patch.ts';
 import { backBetween, goBack } from './way-back.ts';
 
 type PropertyChange = Change<'propSingle' | 'propArray' | 'propObject'>;
@@ -68,6 +68,10 @@ export function wayBackIn(owner: Owner, name: string, before: string, after: str
   return before && form.part?.difference(after, before) ? patchText(after, before, setsOf(owner), form, true) : undefined;
 }
 
+/** Whether a step has changed so much of a long text that the window had better answer before it is compared. */
+export const isLongStep = (owner: Owner, name: string, before: string, after: string): boolean =>
+  !isWords(owner, name) && 'partlyRead' in owner && owner.partlyRead?.isLongStep?.(before, after) === true;
+
 export const goBackIn = (owner: Owner, name: string, back: string, current: string): string =>
   patchedText(current, back, current, formOf(owner, name));
 
@@ -93,13 +97,15 @@ export interface SeenByWriters {
   apply(value: unknown, patch: Patch, told: object): unknown;
 }
 
-/** A text that is too long to be read for each small change. Where these answer nothing, it is. */
+/** A text that is too long to be read for each small change. Where these answer nothing, it is. Patches come as they are sent. */
 export interface PartlyRead {
   /** What two of them hold where they differ. */
-  difference(before: string, after: string): readonly [before: object, after: object] | undefined;
-  patched(text: string, patch: Patch, told?: object): string | undefined;
+  difference(before: string, after: string): Difference | undefined;
+  patched(text: string, patch: string): string | undefined;
   /** What an undo of the same moment leads back to. Others may come to other letters, so it tells nothing of what suffices for them. */
-  recalled(text: string, patch: Patch): string | undefined;
+  recalled(text: string, patch: string): string | undefined;
+  /** Whether so much has changed between two of them that what follows from it is better found in a task of its own. */
+  isLongStep?(before: string, after: string): boolean;
   /** Whether the service looks into this text, too, which knows no patches. */
   needsWhole?(text: string): boolean;
 }
@@ -126,15 +132,35 @@ const bases = new WeakMap<PropertyChange, unknown>();
 /** The text to which a change of this window was made; nothing for one of an earlier window. */
 export const baseOf = (change: PropertyChange): unknown => bases.get(change);
 
+/** The records whose patch is still to be found: they are read in a later task. */
+const unread = new WeakSet<Change>();
+export const isUnread = (change: Change): boolean => unread.has(change);
+
 /** The record of a new text. It holds the whole text, as other versions expect, and beside it what has changed, which may suffice. */
 export function withPatch(change: PropertyChange, before: unknown, owner: Owner): PropertyChange {
+  if (!isLongStep(owner, change.propName, String(before), String(change.propValue))) return patchedRecord(change, before, owner);
+  let found: PropertyChange | undefined;
+  const find = (name: 'patch' | 'patchSuffices') => ({
+    enumerable: true,
+    get: () => {
+      found ??= patchedRecord(change, before, owner);
+      unread.delete(record);
+      return Reflect.get(found, name);
+    },
+  });
+  const record = Object.defineProperties({ ...change }, { patch: find('patch'), patchSuffices: find('patchSuffices') });
+  unread.add(record);
+  bases.set(record, before);
+  return record;
+}
+
+function patchedRecord(change: PropertyChange, before: unknown, owner: Owner): PropertyChange {
   const patch = isWords(owner, change.propName)
     ? wordsPatch(before, change.propValue, mergerOf(owner, change.propName))
     : patchText(before, change.propValue, setsOf(owner), formOf(owner, change.propName), 'action' in change && Boolean(change.action));
   const part = 'partlyRead' in owner ? owner.partlyRead : undefined;
   const isWhole = patch === undefined || part?.needsWhole?.(String(before)) === true;
-  const { seen, ...parts } = JSON.parse(patch ?? '{}');
-  const patchSuffices = !isWhole && part?.patched(String(before), parts, seen) === change.propValue;
+  const patchSuffices = !isWhole && part?.patched(String(before), patch) === change.propValue;
   const record = patch === undefined ? change : { ...change, patch, ...(patchSuffices && { patchSuffices }) };
   bases.set(record, before);
   return record;
@@ -220,6 +246,7 @@ function patchText(
   isUndo = false,
 ): string | undefined {
   const difference = before && after ? part?.difference(String(before), String(after)) : undefined;
+  if (difference && !seen) return writePatch(difference, sets, isUndo) ?? '{"keys":[]}';
   if (difference) {
     const patch = patchBetween(...difference, sets, '', isUndo) ?? { keys: [] };
     return JSON.stringify({ ...patch, seen: seen?.tell(...difference, patch, isUndo) });
@@ -239,16 +266,20 @@ function patchText(
 
 function patchedText(text: unknown, patch: string | undefined, whole: string, { read, store, first, part, seen }: MergedForm): string {
   if (patch === undefined) return whole;
+  const settled = (partly: string | undefined): string | undefined => {
+    // Of what differs by its letters alone, all windows keep the whole text.
+    const difference = partly === undefined || partly === whole ? undefined : part?.difference(partly, whole);
+    return difference ? (writePatch(difference) ? partly : whole) : partly === whole ? partly : undefined;
+  };
   try {
+    const recalled = text === '' ? undefined : settled(part?.recalled(String(text), patch));
+    if (recalled !== undefined) return recalled;
     const { words, merger, moving, isFirst, seen: told, ...change } = JSON.parse(patch);
     if (words) return mergers[merger as Merger](goBack(whole, words), whole, String(text));
     // If others have only begun, and written nothing yet, this beginning takes the place of theirs.
     if (text === '' || (isFirst && first?.(String(text)) === text)) return whole;
-    const partly = part?.recalled(String(text), change) ?? part?.patched(String(text), change, told);
-    if (partly !== undefined && partly === whole) return partly;
-    // Of what differs by its letters alone, all windows keep the whole text.
-    const difference = partly && part?.difference(partly, whole);
-    if (partly && difference) return patchBetween(...difference) ? partly : whole;
+    const partly = settled(part?.patched(String(text), patch));
+    if (partly !== undefined) return partly;
     const value = read(text);
     if (value === undefined) return whole;
     if ('gone' in change) {

@@ -31,6 +31,20 @@ type TakenBack = { readonly gone: unknown; readonly key: string; readonly sets: 
 /** A change to a JSON value by one person. It can also be applied to a value in which others have changed something else meanwhile. */
 export type Patch = NewValue | TakenBack | { readonly keys: readonly (readonly [string, Patch | null])[] } | ListPatch;
 
+/** What two values hold where they differ. */
+export type Difference = readonly [before: object, after: object];
+
+/** With the patches of an undo apart. */
+const written = new WeakMap<Difference, Map<boolean, string | undefined>>();
+
+/** The patch of a difference as it is sent; nothing where both are the same. Several ask for a long one in the same moment. */
+export function writePatch(difference: Difference, sets?: readonly string[], isUndo = false): string | undefined {
+  const known = written.get(difference) ?? new Map<boolean, string | undefined>();
+  if (!known.has(isUndo)) known.set(isUndo, JSON.stringify(patchBetween(...difference, sets, '', isUndo)));
+  written.set(difference, known);
+  return known.get(isUndo);
+}
+
 /**
  * Objects are compared by key and lists by the ids of their items; any other list, such as one of cells, item by item. Under one of
  * the keys `sets` an item without an id is known by all that it holds, and a list may be missing at first. Nothing when the two are
@@ -100,13 +114,16 @@ function writtenSince(value: unknown, { gone, key, sets }: TakenBack): unknown {
 }
 
 function patchOfRecords(before: object, after: object, sets: readonly string[], isUndo: boolean): Patch | undefined {
-  const [old, now] = [new Map(Object.entries(before)), new Map(Object.entries(after))];
-  // An item goes as a whole, as it does from a list.
-  const keys: [string, Patch | null][] = [...old].flatMap(([key, gone]) =>
-    now.has(key) ? [] : [[key, isUndo && idOf(gone).length === 0 ? { gone, key, sets } : null]],
-  );
-  for (const [key, value] of now) {
-    const patch = patchBetween(old.get(key), value, sets, key, isUndo);
+  const [old, now] = [before, after] as readonly [Record<string, unknown>, Record<string, unknown>];
+  const keys: [string, Patch | null][] = [];
+  for (const key of Object.keys(old)) {
+    if (Object.hasOwn(now, key)) continue;
+    const { [key]: gone } = old;
+    // An item goes as a whole, as it does from a list.
+    keys.push([key, isUndo && idOf(gone).length === 0 ? { gone, key, sets } : null]);
+  }
+  for (const key of Object.keys(now)) {
+    const patch = patchBetween(Object.hasOwn(old, key) ? old[key] : undefined, now[key], sets, key, isUndo);
     if (patch) keys.push([key, patch]);
   }
   return keys.length > 0 ? { keys } : undefined;

@@ -1,5 +1,5 @@
 import type { Owner } from '../PropertyStore.ts';
-import { goBackIn, mergeProperty, wayBackIn } from '../sharing/merge.ts';
+import { goBackIn, isLongStep, mergeProperty, wayBackIn } from '../sharing/merge.ts';
 import type { QZ_UndoDAO } from './QZ_UndoDAO.ts';
 
 /** Restores one property of one component or group, whatever the type of its value. */
@@ -19,6 +19,12 @@ export class QZ_PropUndo implements QZ_UndoDAO {
   keepLittle(): void {
     const { obj, name, val, written, back } = this;
     if (written === undefined || back !== undefined) return;
+    if (isLongStep(obj, name, String(val), written)) setTimeout(() => this.keepWayBack());
+    else this.keepWayBack();
+  }
+
+  private keepWayBack(): void {
+    const { obj, name, val, written = '' } = this;
     const found = wayBackIn(obj, name, String(val), written);
     if (found !== undefined) Object.assign(this, { back: found, val: '', written: '' });
   }

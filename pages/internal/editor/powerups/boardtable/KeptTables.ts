@@ -3,8 +3,8 @@ import { readBoardTable, type TableField, type TableRow } from '#contract/poweru
 import { type MergedRow, rowForMerging, rowFromMerged } from '#contract/powerups/boardtable/merging.ts';
 import { type BoardTable, type boardTableChanges, type OfCell, tableForm } from '#contract/powerups/boardtable.ts';
 import type { PartlyRead } from '#editor/model/sharing/merge.ts';
-import { applyPatch, type Patch, patchBetween } from '#editor/model/sharing/patch.ts';
-import { areCrossing, convertedIn, type MergedTable, type SeenFields } from './seen-fields.ts';
+import { applyPatch, type Difference, writePatch } from '#editor/model/sharing/patch.ts';
+import { areCrossing, convertedIn, type MergedTable } from './seen-fields.ts';
 
 /** A text that was written, with those of its rows: whoever has the table that it was made of may go on changing that. */
 interface Written {
@@ -49,7 +49,7 @@ const throughAll: ReadonlySet<keyof typeof boardTableChanges> = new Set([
 export class KeptTables implements PartlyRead {
   private recent: readonly Kept[] = [];
   /** What was compared last, and is mostly what is undone next. */
-  private steps: readonly (readonly [before: string, after: string])[] = [];
+  private steps: readonly { readonly before: string; readonly after: string; readonly difference: Difference }[] = [];
 
   /** `shown` answers the table that a text holds, if it is the present one. */
   constructor(private readonly shown: (text: string) => BoardTable | undefined) {}
@@ -93,19 +93,26 @@ export class KeptTables implements PartlyRead {
     this.keep({ text, table });
   }
 
-  difference(before: string, after: string): readonly [object, object] | undefined {
+  difference(before: string, after: string): Difference | undefined {
+    const known = this.steps.find((step) => step.before === before && step.after === after);
+    const difference = known?.difference ?? this.compare(before, after);
+    if (difference && !known) this.steps = [{ before, after, difference }, ...this.steps].slice(0, 4);
+    return difference;
+  }
+
+  private compare(before: string, after: string): Difference | undefined {
     const [one, other] = [this.tableOf(before), this.tableOf(after)];
     // A conversion goes through all rows.
     if (!one || !other || convertedIn(one.cols, other.cols).length > 0) return undefined;
-    this.steps = [[before, after] as const, ...this.steps].slice(0, 4);
     const [old, now] = [forMerging(one), forMerging(other)];
     const isInOrder = one.rows.length === other.rows.length && one.rows.every(({ id }, index) => id === other.rows[index]?.id);
     if (!isInOrder) return [old, now];
     const isChanged = (_: unknown, index: number) => old.rows[index] !== now.rows[index];
-    return [old, now].map((table) => ({ ...table, rows: table.rows.filter(isChanged) })) as unknown as [object, object];
+    return [old, now].map((table) => ({ ...table, rows: table.rows.filter(isChanged) })) as unknown as Difference;
   }
 
-  patched(text: string, patch: Patch, seen?: SeenFields): string | undefined {
+  patched(text: string, written: string): string | undefined {
+    const { seen, ...patch } = JSON.parse(written);
     const table = 'keys' in patch ? this.tableOf(text) : undefined;
     if (!table || (seen && areCrossing(table.cols, seen))) return undefined;
     const next = applyPatch(forMerging(table), patch) as MergedTable;
@@ -114,12 +121,13 @@ export class KeptTables implements PartlyRead {
     return this.write({ ...next, rows: next.rows.map((row) => origins.get(row) ?? rowFromMerged(row, next.cols)) });
   }
 
-  recalled(text: string, patch: Patch): string | undefined {
+  recalled(text: string, written: string): string | undefined {
+    const { seen: _, ...patch } = JSON.parse(written);
     const wanted = JSON.stringify(patch);
-    const others = this.steps.flatMap(([before, after]) => (after === text ? before : before === text ? after : []));
+    const others = this.steps.flatMap(({ before, after }) => (after === text ? before : before === text ? after : []));
     return others.find((other) => {
       const difference = this.difference(text, other);
-      return difference && JSON.stringify(patchBetween(...difference, [], '', true)) === wanted;
+      return difference && writePatch(difference, undefined, true) === wanted;
     });
   }
 

@@ -8,7 +8,7 @@ import { keepLostWords } from '#common/widgets/lost-words.ts';
 import type { Told } from '#common/widgets/tell-selected.ts';
 import { getCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import { formulaFunctions } from '#contract/powerups/spreadsheet/functions.ts';
-import { lineNames, type NamedSheet, nameLines, placeLines } from '#contract/powerups/spreadsheet/lines.ts';
+import { lineNames, type NamedSheet, nameLines, type ofCells, placeLines } from '#contract/powerups/spreadsheet/lines.ts';
 import {
   type CellFormatting,
   emptySheet,
@@ -33,12 +33,14 @@ import { goOnAt, type LeftCell, leftCell } from '../base/left-cell.ts';
 import { type ContentSize, PowerUp, powerUpFont } from '../base/PowerUp.ts';
 import { revealInside } from '../tree/reveal.ts';
 import { arrangedBetween, arrangedBy, exchangeArranged } from './arranging.ts';
+import { changeSoon } from './change-soon.ts';
 import { takeSheetClipboard } from './clipboard.ts';
 import { parseDelimitedText, rowsToSpreadsheetData } from './delimited.ts';
 import { drawGrid } from './draw-grid.ts';
 import { handleCopyCSV, handleExportCSV, handleExportXLSX } from './files/exporting.ts';
+import { exchangeFilled, writeCell } from './filling.ts';
 import { pressSheetKey, sheetKeys } from './keys.ts';
-import { readPartly, rewrittenBy, writeCell, writtenBy } from './partly-read.ts';
+import { readPartly, writtenBy } from './partly-read.ts';
 import { metAt } from './pointer.ts';
 import { loadFormulas, Results } from './Results.ts';
 import { SheetCellField } from './SheetCellField.ts';
@@ -56,6 +58,9 @@ const spreadsheet = {
   autoSize: true,
   esize: sheetSize(emptySheet()),
 };
+
+/** So many cells are changed in a task of their own. */
+const many = 1000;
 
 /** How long a message shows, in milliseconds: two seconds, and the time to fade. */
 const feedbackTime = 2300;
@@ -103,11 +108,10 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
 
   override readonly partlyRead = readPartly((text) => (text === this.data ? this.document : undefined));
 
-  protected override changedText(name: keyof typeof spreadsheetChanges, fields: readonly unknown[]): string | undefined {
+  override changedText(name: keyof typeof spreadsheetChanges, fields: readonly unknown[]): string | undefined {
     const { document: sheet } = this;
     const change = spreadsheetChanges[name] as (sheet: Worksheet, ...fields: readonly unknown[]) => unknown;
-    const isOfSizes = name === 'setsizes' || name === 'fitcolumns';
-    const arrange = /^(?:insert|delete|move)lines$/.test(name) ? arrangedBy : isOfSizes ? rewrittenBy : writtenBy;
+    const arrange = /^(?:insert|delete|move)lines$/.test(name) ? arrangedBy : writtenBy;
     return sheet && arrange((draft) => change(draft, ...fields), sheet, this.data);
   }
 
@@ -118,13 +122,21 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
   }
 
   protected override changedDocument(sheet: Worksheet, before: string, after: string): Worksheet | undefined {
+    const [filled, cells = []] = exchangeFilled(sheet, before, after) ?? [];
+    if (filled) {
+      this.results.followAll(cells);
+      return filled;
+    }
     const arranged = exchangeArranged(sheet, before, after);
     const difference = arranged && arrangedBetween(before, after);
     if (difference) this.results.carry(sheet, arranged, [difference[0].cells, difference[1].cells]);
     if (arranged) return arranged;
     const [old, now] = SheetText.difference(before, after) ?? [];
     if (!old || !now) return undefined;
-    for (const [key, value] of Object.entries(now)) writeCell(sheet, key, value);
+    for (const [key, value] of Object.entries(now)) {
+      const [kind, id] = key.split(' ') as [(typeof ofCells)[number], string];
+      writeCell(sheet, kind, id, value);
+    }
     this.results.follow(old, now);
     return { ...sheet, ...SheetText.of(after)?.extent };
   }
@@ -280,6 +292,7 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
 
   override laidOut(): void {
     const { field } = this;
+    if (this.results.endDrawing()) this.redraw();
     this.view.settle();
     field?.followSheet();
     if (!field || field.place) return;
@@ -378,7 +391,9 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
   /** Does one of the changes to the selected cells. */
   ofCells<Name extends OnCells>(name: Name, fields?: Omit<FieldsOf<(typeof spreadsheetChanges)[Name]>[0], 'cells'>): void {
     const { cells } = this.selection;
-    if (cells.length > 0) this.change(name, ...([{ ...fields, cells }] as unknown as FieldsOf<(typeof spreadsheetChanges)[Name]>));
+    const all = [{ ...fields, cells }] as unknown as FieldsOf<(typeof spreadsheetChanges)[Name]>;
+    if (cells.length > many) changeSoon(this, name, all);
+    else if (cells.length > 0) this.change(name, ...all);
   }
 
   /** The format of the selected cell. */
@@ -392,10 +407,11 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
   insertLines(axis: SheetAxis, at: number, count: number): void {
     if (this.isReadonly) return;
     this.endWriting();
-    this.change('insertlines', { axis, at, count });
-    this.selection.selectLines(axis, at);
-    if (count > 1) this.selection.selectLines(axis, at + count - 1, true);
-    this.revealCell();
+    changeSoon(this, 'insertlines', [{ axis, at, count }], () => {
+      this.selection.selectLines(axis, at);
+      if (count > 1) this.selection.selectLines(axis, at + count - 1, true);
+      this.revealCell();
+    });
   }
 
   /** Spreads the room that a sheet of a fixed size has beside its columns. */
@@ -411,7 +427,7 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
   deleteLines(axis: SheetAxis): void {
     this.endWriting();
     const [from, to] = this.selection.linesOf(axis) ?? [];
-    if (from !== undefined && to !== undefined) this.change('deletelines', { axis, at: from, count: to - from + 1 });
+    if (from !== undefined && to !== undefined) changeSoon(this, 'deletelines', [{ axis, at: from, count: to - from + 1 }]);
   }
 }
 

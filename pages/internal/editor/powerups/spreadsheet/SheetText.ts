@@ -9,13 +9,16 @@ import { differingEntries, endOfValue, type Span } from './entries.ts';
 export type Cells = Readonly<Record<string, unknown>>;
 
 /** How many lines there are, and what they are called. */
-type Extent = Pick<Worksheet, 'rows' | 'cols' | 'lines'>;
+export type Extent = Pick<Worksheet, 'rows' | 'cols' | 'lines'>;
+
+/** The sizes that somebody has given to lines. */
+export type Sizes = Pick<Worksheet, 'columnWidths' | 'rowHeights'>;
 
 /** More cells are as quickly written with all the others. */
 export const mostCells = 50;
 
 const sections = ['data', 'formulas', 'formatting', 'cellFormats', 'cellFormatOptions', 'cellFormatContext'] as const;
-type Section = (typeof sections)[number];
+export type Section = (typeof sections)[number];
 /** One for each section. */
 type Places = [number, number, number, number, number, number];
 
@@ -97,12 +100,30 @@ export class SheetText {
     return remember(sheet.text, sheet).text;
   }
 
-  /** The text after a change of very many cells. All but these sections stays as it is written. */
-  withSections(changed: ReadonlySet<string>, sheet: Worksheet): string {
-    let next = this.withExtent({ rows: sheet.rows, cols: sheet.cols, ...(sheet.lines && { lines: sheet.lines }) });
-    for (const section of sections)
-      if (changed.has(section)) next = next.replaced(section, next.spans[section], encoded(JSON.stringify(sheet[section]).slice(1, -1)));
+  /** The text after a change of very many cells, or of sizes. All but these sections stays as it is written. */
+  withSections(changed: Readonly<Partial<Record<Section, object>>>, extent: Extent, sizes?: Sizes): string {
+    let next = this.withExtent(extent);
+    for (const section of sections) {
+      const { [section]: cells } = changed;
+      if (cells) next = next.replaced(section, next.spans[section], encoded(JSON.stringify(cells).slice(1, -1)));
+    }
+    if (sizes) next = next.withSizes(sizes);
     return remember(next.text, next).text;
+  }
+
+  private withSizes({ columnWidths, rowHeights }: Sizes): SheetText {
+    const { text, spans } = this;
+    const [from, to] = [spans.formulas[1] + this.counted.length, spans.formatting[0]];
+    const written = encoded(`,${JSON.stringify({ columnWidths, rowHeights }).slice(1, -1)}`) + headOf('formatting').slice(end.length);
+    const growth = written.length - (to - from);
+    const moved = sections.map((each, index) => [each, spans[each].map((place) => place + (index > 1 ? growth : 0))]);
+    return new SheetText(text.slice(0, from) + written + text.slice(to), Object.fromEntries(moved));
+  }
+
+  /** Where the numbers of lines stand. */
+  private get counted(): string {
+    const [, from] = this.spans.formulas;
+    return counts.exec(this.text.slice(from, from + 100))?.[0] ?? '';
   }
 
   valueOf(key: string): unknown {
@@ -132,7 +153,7 @@ export class SheetText {
     const { text, spans, extent: present } = this;
     if (isSame(present, extent)) return this;
     const [from, to] = [spans.formulas[1], spans.cellFormatContext[1]];
-    const [old = ''] = counts.exec(text.slice(from, from + 100)) ?? [];
+    const { counted: old } = this;
     const { rows, cols, lines } = extent;
     const now = encoded(`},"rows":${rows},"cols":${cols}`);
     const others = JSON.stringify({ ...this.rest, ...(lines && { lines }) }).slice(1);

@@ -70,6 +70,10 @@ export class SheetView {
     return { rows: shown('rows', top, height, cell?.row), cols: shown('cols', left, width, cell?.col) };
   }
 
+  get isOnPaper(): boolean {
+    return this.onPaper !== undefined;
+  }
+
   /** Whether something stands where this window does not show it. */
   isCut({ data }: Worksheet): boolean {
     const { row, col } = endOfContent(data);

@@ -4,20 +4,27 @@ import { isFormula } from '#contract/powerups/spreadsheet/formats.ts';
 import { lineNames, linesOf, type NamedSheet, ofCells, placeKeys, type SheetAxis } from '#contract/powerups/spreadsheet/lines.ts';
 import { nameReferences, reachesBeyond } from '#contract/powerups/spreadsheet/references.ts';
 import type { Worksheet } from '#contract/powerups/spreadsheet.ts';
-import { type Patch, patchBetween } from '#editor/model/sharing/patch.ts';
+import { writePatch } from '#editor/model/sharing/patch.ts';
 import { isSame } from '#editor/model/values.ts';
 
 /** What a sheet has by the lasting names of its lines, as far as it matters. */
-type Part = Pick<NamedSheet, 'rows' | 'cols' | 'cells'>;
+type Part = Pick<NamedSheet, 'cells'> & Partial<Pick<NamedSheet, 'rows' | 'cols'>>;
 
 interface Arranged {
   readonly before: string;
   readonly after: string;
-  readonly difference: readonly [before: Part, after: Part];
+  /** Found when it is first asked for. */
+  readonly differences: () => Differences;
   /** What the texts hold, as far as no component has it. */
   old?: Worksheet | undefined;
   now?: Worksheet | undefined;
 }
+
+type Difference = readonly [before: Part, after: Part];
+type Differences = readonly [forward: Difference, back: Difference];
+
+/** A text beyond this is gone through in a task of its own. */
+export const longText = 300_000;
 
 /** The last ones. Their texts are compared and read by several others in the same moment, and mostly these are what is undone. */
 const recent: Arranged[] = [];
@@ -36,9 +43,25 @@ export function arrangedBy(
   const arranged = { ...sheet };
   change(arranged);
   const after = write(arranged);
-  recent.unshift({ before: text, after, difference: differenceOf(sheet, arranged, seen), now: arranged });
-  recent.splice(3);
+  // Whoever shows the sheet may change it next.
+  const difference = differenceOf(sheet, arranged, seen);
+  noteArranged(text, after, () => difference, arranged);
   return after;
+}
+
+/** A change by which all who have the text before it come to the one after it. */
+export function noteArranged(before: string, after: string, find: () => Difference, now?: Worksheet): void {
+  let found: Differences | undefined;
+  const differences = () => {
+    const [old, next] = found?.[0] ?? find();
+    found ??= [
+      [old, next],
+      [next, old],
+    ];
+    return found;
+  };
+  recent.unshift({ before, after, differences, now });
+  recent.splice(3);
 }
 
 /** Gives the sheet of one text for that of the other, if lines were arranged between the two. Whoever holds a sheet changes it. */
@@ -57,34 +80,38 @@ export function exchangeArranged(sheet: Worksheet, before: string, after: string
   return undefined;
 }
 
-export function arrangedBetween(before: string, after: string): readonly [Part, Part] | undefined {
-  for (const { before: old, after: now, difference } of recent) {
-    if (old === before && now === after) return difference;
-    if (old === after && now === before) return [difference[1], difference[0]];
+/** Whether so much has changed between two texts that those who compare them had better do so in a task of their own. */
+export const isLongStep = (before: string, after: string): boolean =>
+  after.length > longText &&
+  recent.some(({ before: old, after: now }) => (old === before && now === after) || (old === after && now === before));
+
+export function arrangedBetween(before: string, after: string): Difference | undefined {
+  for (const { before: old, after: now, differences } of recent) {
+    if (old === before && now === after) return differences()[0];
+    if (old === after && now === before) return differences()[1];
   }
   return undefined;
 }
 
 /** The text that such a patch leads back to, or on to again. */
-export const recalled = (text: string, patch: Patch): string | undefined =>
+export const recalled = (text: string, patch: string): string | undefined =>
   followed(text, patch, true, ({ before, after }) => (after === text ? before : before === text ? after : undefined));
 
 /** The text that a change of this window has made, whose patch this is. Others come to the same. */
-export const arrangedTo = (text: string, patch: Patch): string | undefined =>
+export const arrangedTo = (text: string, patch: string): string | undefined =>
   followed(text, patch, false, ({ before, after }) => (before === text ? after : undefined));
 
-function followed(text: string, patch: Patch, isUndo: boolean, other: (arranged: Arranged) => string | undefined): string | undefined {
-  const wanted = JSON.stringify(patch);
+function followed(text: string, patch: string, isUndo: boolean, other: (arranged: Arranged) => string | undefined): string | undefined {
   return recent
     .flatMap((arranged) => other(arranged) ?? [])
     .find((other) => {
       const difference = arrangedBetween(text, other);
-      return difference && JSON.stringify(patchBetween(...difference, [], '', isUndo)) === wanted;
+      return difference && writePatch(difference, undefined, isUndo) === patch;
     });
 }
 
 /** Cells go along with their lines: only those of deleted ones differ, formulas whose ranges have become others, and what was `seen`. */
-function differenceOf(before: Worksheet, after: Worksheet, seen: readonly string[]): readonly [Part, Part] {
+function differenceOf(before: Worksheet, after: Worksheet, seen: readonly string[]): Difference {
   const [names, others] = [lineNames(before), lineNames(after)];
   const places = { rows: placesOf(others.rows), cols: placesOf(others.cols) };
   const [old, now]: [Record<string, unknown>, Record<string, unknown>] = [{}, {}];

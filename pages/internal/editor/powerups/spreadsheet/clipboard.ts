@@ -7,6 +7,7 @@ import { type CellValue, readDate } from '#contract/powerups/spreadsheet/formats
 import type { CopiedCell, Worksheet } from '#contract/powerups/spreadsheet.ts';
 import { localCell } from '#contract/settle-cells.ts';
 import { aroundCell } from './around-cell.ts';
+import { changeSoon } from './change-soon.ts';
 import { cellsFrom, delimiterOfBlock, readBlock } from './delimited.ts';
 import { shownValue } from './draw-grid.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
@@ -111,10 +112,12 @@ function paste(spreadsheet: QZ_Spreadsheet_ID, text: string, markup = ''): void 
   const times = ([from, to]: readonly [number, number], size: number) => ((to - from + 1) % size === 0 ? (to - from + 1) / size : 1);
   const [down, across] = selection.range ? [times(rows, height), times(cols, width)] : [1, 1];
   const at = { row: rows[0], col: cols[0] };
-  spreadsheet.change('pastecells', { at, rows: block, down, across, ...(own && !own.isCut && { from: own.from }) });
-  selection.selectCell(at);
-  selection.selectRange({ row: at.row + height * down - 1, col: at.col + width * across - 1 });
-  spreadsheet.showClipboardFeedback('paste');
+  const pasted = { at, rows: block, down, across, ...(own && !own.isCut && { from: own.from }) };
+  changeSoon(spreadsheet, 'pastecells', [pasted], () => {
+    selection.selectCell(at);
+    selection.selectRange({ row: at.row + height * down - 1, col: at.col + width * across - 1 });
+    spreadsheet.showClipboardFeedback('paste');
+  });
 }
 
 function readCells(sheet: Worksheet | undefined, place: CellPlace, text: string, markup: string): CopiedCell[][] {

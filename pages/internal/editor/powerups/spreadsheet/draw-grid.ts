@@ -13,8 +13,12 @@ import type { ShownLine } from './SheetView.ts';
 import { headWidth, rowHeight } from './sizes.ts';
 
 /** What a cell shows. */
-export const shownValue = (spreadsheet: QZ_Spreadsheet_ID, { cellFormats, cellFormatOptions }: Worksheet, id: string): string =>
-  displayValue(spreadsheet.results.resultOf(id), cellFormats[id] ?? 'text', cellFormatOptions[id] ?? {});
+export const shownValue = (
+  { results }: QZ_Spreadsheet_ID,
+  { cellFormats, cellFormatOptions }: Worksheet,
+  id: string,
+  result = results.resultOf(id),
+): string => displayValue(result, cellFormats[id] ?? 'text', cellFormatOptions[id] ?? {});
 
 export function drawGrid(spreadsheet: QZ_Spreadsheet_ID, sheet: Worksheet): TemplateResult {
   const names = lineNames(sheet).rows;
@@ -82,7 +86,9 @@ function drawCell(spreadsheet: QZ_Spreadsheet_ID, sheet: Worksheet, { row, col }
   const { formatting } = sheet;
   const isWritten = isChosen && field !== undefined;
   // A formula stays at the left while it is written, whatever it comes to by now.
-  const value = isWritten ? field.element.value : spreadsheet.results.resultOf(id);
+  const result =
+    spreadsheet.view.isOnPaper || spreadsheet.isPicture ? spreadsheet.results.resultOf(id) : spreadsheet.results.shownResultOf(id);
+  const value = isWritten ? field.element.value : result;
   const style = formatting[id];
   const named = field && referenceColorAt(field.entry.references, { row, col });
   const isText = !isWritten && value !== '' && !style?.textWrap && !isNumeric(value);
@@ -92,7 +98,7 @@ function drawCell(spreadsheet: QZ_Spreadsheet_ID, sheet: Worksheet, { row, col }
   const { [id]: format = 'text' } = sheet.cellFormats;
   const isNumberFormat = /^(?:number|currency|percentage)$/.test(format);
   const isCounted = typeof value === 'number' || (isNumberFormat && extractNumericValue(value, format) !== undefined);
-  const read = isWritten ? '' : shownValue(spreadsheet, sheet, id);
+  const read = isWritten ? '' : shownValue(spreadsheet, sheet, id, result);
   const shown = isWritten ? field.element : isCounted ? spreadsheet.results.written(read) : read;
   const text = room > 0 ? html`<span>${shown}</span>` : shown;
   return html`<td data-row=${row} data-col=${col} title=${spreadsheet.results.problemOf(id) || nothing} class=${marks} aria-selected=${isSelected} style=${look || nothing}>${text}</td>`;

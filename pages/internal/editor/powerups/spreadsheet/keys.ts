@@ -1,6 +1,7 @@
 import { keyName } from '#common/utils/key-name.ts';
 import { type Command, keyTable } from '#common/widgets/command.ts';
 import type { SheetAxis } from '#contract/powerups/spreadsheet.ts';
+import { changeSoon } from './change-soon.ts';
 import { lookCommands } from './menu.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
 
@@ -133,7 +134,7 @@ function move(spreadsheet: QZ_Spreadsheet_ID, axis: SheetAxis, by: number): void
   const [at, last] = spreadsheet.selection.linesOf(axis) ?? [0, 0];
   const to = at + by;
   const isPossible = to >= 0 && last + by < (spreadsheet.document?.[axis] ?? 0);
-  if (isPossible) spreadsheet.change('movelines', { axis, at, count: last - at + 1, to });
+  if (isPossible) changeSoon(spreadsheet, 'movelines', [{ axis, at, count: last - at + 1, to }], () => spreadsheet.revealCell());
 }
 
 /** A table is written row by row: below the cell in which this row began. */

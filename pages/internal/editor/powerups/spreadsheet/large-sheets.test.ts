@@ -9,8 +9,9 @@ import { openSheet } from '#editor/testing/open-sheet.ts';
 import { takeFromOthers } from '#editor/testing/others-change.ts';
 import { randomNumbers } from '#editor/testing/random-edits.ts';
 import { arrangedBy, exchangeArranged } from './arranging.ts';
+import { exchangeFilled } from './filling.ts';
 import { Calculation } from './formulas/Calculation.ts';
-import { rewrittenBy, writtenBy } from './partly-read.ts';
+import { writtenBy } from './partly-read.ts';
 import { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
 import { loadFormulas, Results } from './Results.ts';
 import { SheetText } from './SheetText.ts';
@@ -115,7 +116,8 @@ test('lines that are inserted, deleted, moved and sized are told to others and t
     const axis = pick(['rows', 'cols'] as const);
     const fields = { axis, at: next(filled[axis]), count: 1 + next(2), to: next(3), lines: [next(3), next(3)], size: 50 + next(9) };
     const change = filled[axis] > 9 ? deletelines : pick([insertlines, deletelines, movelines, setsizes]);
-    const after = rewrittenBy((sheet) => change(sheet, fields), read(before), before);
+    const write = change === setsizes ? writtenBy : arrangedBy;
+    const after = write((sheet: Worksheet) => change(sheet, fields), read(before), before) ?? '';
     const named = { type: 'propSingle', eid: 'a', cid: 'a', propName: 'spreadsheetData', propValue: after } as const;
     const told = (owner: QZ_Spreadsheet_ID) => {
       const { keys } = JSON.parse(Reflect.get(withPatch(named, before, owner), 'patch') ?? '{}') as {
@@ -132,7 +134,8 @@ test('lines that are inserted, deleted, moved and sized are told to others and t
     setcells(theirs, { values: { A1: 'theirs' } });
     const written = sheetForm.write(theirs);
     expect(read(goBackIn(spreadsheet, 'spreadsheetData', way, written))).toEqual(read(back(thorough, written)));
-    expect(read(after)).toEqual(exchangeArranged(read(before), before, after));
+    const [same] = exchangeFilled(read(before), before, after) ?? [];
+    expect(read(after)).toEqual(same ?? exchangeArranged(read(before), before, after) ?? read(before));
     // A co-editor has the patch alone, and has arranged nothing lately.
     const { propValue: _whole, ...short } = withPatch(named, before, spreadsheet) as Change<'propSingle'>;
     expect(short.patchSuffices ?? false).toBe(after !== before);
@@ -266,4 +269,26 @@ test('a cell of ten thousand rows is written, seen by others and taken back with
   const written = writes.mock.results.reduce((sum, { value }) => sum + String(value).length, 0);
   vi.restoreAllMocks();
   expect(letters + written).toBeLessThan(5000);
+});
+
+test('a whole column is changed while the window answers: where a co-editor has moved it meanwhile, before the next key, and as one step', async () => {
+  const rows = 10_000;
+  const prices = Array.from({ length: rows }, (_, row) => [`A${row + 1}`, `${row}.50`]);
+  const doubles = Array.from({ length: rows }, (_, row) => [`B${row + 1}`, `=A${row + 1}*2`]);
+  const data = { ...Object.fromEntries([...prices, ...doubles]), D1: `=SUM(B1:B${rows})` };
+  const { editor, spreadsheet, fromPeer, cell } = await openSheet({ data, rows, cols: 4 });
+  // The sum takes several frames.
+  await expect.poll(() => cell('D1').textContent).toBe('100000000');
+  const steps = editor.page?.undo.length ?? 0;
+  spreadsheet.selection.selectLines('cols', 0);
+  spreadsheet.ofCells('toggleBold');
+  fromPeer((sheet) => spreadsheetChanges.insertlines(sheet, { axis: 'cols', at: 0 }));
+  await expect.poll(() => spreadsheet.document?.formatting.B9999).toEqual({ fontWeight: 'bold' });
+  expect([spreadsheet.document?.formatting.A9999, editor.page?.undo.length]).toEqual([undefined, steps + 1]);
+  spreadsheet.deleteLines('cols');
+  dispatchEvent(new KeyboardEvent('keydown', { key: 'z' }));
+  expect([spreadsheet.document?.cols, spreadsheet.document?.data.B1]).toEqual([4, '=#REF!*2']);
+  for (let step = 0; step < 2; step++) QZ_ChangeManager.execUndo();
+  expect(spreadsheet.document?.formatting).toEqual({});
+  await expect.poll(() => cell('E1').textContent).toBe('100000000');
 });

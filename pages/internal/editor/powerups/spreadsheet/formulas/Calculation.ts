@@ -43,6 +43,8 @@ export class Calculation {
   private filled: Grid | undefined;
   private readonly dependents = new Dependents();
   private typed: Typed | undefined;
+  /** How much may still be worked out for those who can wait. */
+  private left = Number.POSITIVE_INFINITY;
 
   constructor(
     private readonly data: Worksheet['data'],
@@ -102,6 +104,21 @@ export class Calculation {
     return (this.typed?.id === id ? this.typed.value : this.data[id]) ?? '';
   }
 
+  /** Those who can wait have so many formulas worked out from now on, and fewer of those that look at long ranges. */
+  begin(most: number): void {
+    this.left = most;
+  }
+
+  /** Whether the result of a cell is there, or has just been worked out within what is left for now. Ask again later. */
+  isReady(id: string): boolean {
+    if (this.known.has(id) || !isFormula(this.contentOf(id))) return true;
+    return this.left > 0 && this.prepare(id, () => this.left > 0);
+  }
+
+  knownResultOf(id: string): Value | undefined {
+    return this.known.get(id);
+  }
+
   /** An empty cell is the empty text. */
   resultOf(id: string): Value {
     const content = this.contentOf(id);
@@ -117,13 +134,17 @@ export class Calculation {
     return serial ? momentText(serial) : content;
   }
 
-  /** Works out first what the formula refers to, from the far end on: a long column would exhaust the stack otherwise. */
-  private prepare(id: string): void {
+  /**
+   * Works out first what the formula refers to, from the far end on: a long column would exhaust the stack otherwise. False where that has to
+   * stop before the end.
+   */
+  private prepare(id: string, mayGoOn = () => true): boolean {
     const first = this.unknownIn(id);
-    if (first.length === 0) return;
+    if (first.length === 0) return true;
     const seen = new Set([id, ...first]);
     const waiting = first.map((id) => ({ id, isReady: false }));
     for (let next = waiting.pop(); next; next = waiting.pop()) {
+      if (!mayGoOn()) return false;
       if (this.known.has(next.id)) continue;
       if (next.isReady) {
         this.workOut(next.id, this.contentOf(next.id) as string);
@@ -136,6 +157,7 @@ export class Calculation {
         waiting.push({ id: other, isReady: false });
       }
     }
+    return true;
   }
 
   /** The formulas that one refers to and that are not worked out yet. */
@@ -155,6 +177,7 @@ export class Calculation {
       const named = circle.length > 20 ? [...circle.slice(0, 20), '…'] : circle;
       return new CellError('#CIRCLE!', `These cells refer to each other: ${named.join(', ')}`);
     }
+    this.left--;
     underWay.push(id);
     const tree = treeOf(formula);
     if (!isError(tree)) this.dependents.note(id, formula, rangesIn(tree));
@@ -234,6 +257,7 @@ export class Calculation {
     if (tree.type !== 'range') return { values: [this.single(tree)] };
     const held = this.heldIn(tree);
     const { cells, outdated } = held;
+    this.left -= cells.length / 100;
     if (held.argument && outdated.size === 0) return held.argument;
     const changed = held.argument && outdated.size < mostRenewed ? cells.filter(({ id }) => outdated.has(id)) : cells;
     const values = changed === cells ? cells.map(({ id }) => this.resultOf(id)) : [...(held.argument?.values ?? [])];
