@@ -61,6 +61,9 @@ export function convertedValue(
   return valueIn(text, value, cell, readers);
 }
 
+/** Where a decimal has a comma, 1.234 would come back as thousands. 1.2340 reads in one way. */
+export const plainDecimal = (text: string): string => (readDigits(text.replace('-', ''))?.isOpen ? `${text}0` : text);
+
 function textsFor(
   { type }: TableField,
   values: readonly (TableValue | undefined)[],
@@ -69,8 +72,7 @@ function textsFor(
 ): readonly string[] {
   const texts = values.map((value) => {
     const text = cellTextOf(value, before, people);
-    // Where a decimal has a comma, 1.234 would come back as thousands. 1.2340 reads in one way.
-    return before.type === 'number' && readDigits(text.replace('-', ''))?.isOpen ? `${text}0` : text;
+    return before.type === 'number' ? plainDecimal(text) : text;
   });
   // What was words until now may be written as in the user's country.
   const isRead = before.type !== 'number' && (type === 'number' || type === 'date');

@@ -74,6 +74,7 @@ test.each<[string, string, string[][]]>([
       ['d', 'e'],
     ],
   ],
+  ['one column of prices', 'Preis\n1.200,50 €\n7,90', [['Preis'], ['1.200,50 €'], ['7,90']]],
   ['one column', 'Items\n"a; b"\n"c; d"\n"e, f"', [['Items'], ['a; b'], ['c; d'], ['e, f']]],
 ])('a file with %s has these cells', (_, text, rows) => expect(readRows(text)).toEqual(rows));
 

@@ -1,4 +1,5 @@
-import type { Customs } from '#contract/locale.ts';
+import { type Customs, customsOf } from '#contract/locale.ts';
+import { parseNumber } from '#contract/numbers.ts';
 
 /** The name of each column, and its value for a row. */
 export type CSVColumns<Row> = Readonly<Record<string, (row: Row) => string | null | undefined>>;
@@ -65,8 +66,15 @@ export function delimiterOf(text: string): string {
   const isEven = (rows: readonly number[]) => isParted(rows) && rows.every((width) => width === rows[0]);
   // A cell between commas may hold a tab of its own.
   const isByTabs = (tabs[0] ?? 0) > 1 || (Math.max(...tabs) > 1 && !(isParted(semicolons) || isParted(commas)));
-  if (isByTabs) return '\t';
+  if (isByTabs || (Math.max(...semicolons) === 1 && areDecimals(start, commas[0] === 1))) return '\t';
   return isEven(semicolons) || Math.min(...semicolons) > Math.max(...commas) ? ';' : ',';
+}
+
+/** Whether the commas are those of a single column of numbers: its name has none, or people of the user's country write prices so. */
+function areDecimals(text: string, hasName: boolean): boolean {
+  const lines = text.split(/[\r\n]+/).filter((line) => line.trim());
+  const numbers = hasName ? lines.slice(1) : customsOf().hasDecimalComma ? lines : [];
+  return numbers.some((line) => line.includes(',')) && numbers.every((line) => !line.includes('"') && parseNumber(line) !== undefined);
 }
 
 /** The rows of a file or of a text from another program, whatever parts its cells there. Each comes back as `escapeCSV` has taken it. */
@@ -76,8 +84,9 @@ export function readRows(text: string, delimiter: string = delimiterOf(text)): s
   return delimiter === '\t' ? rows : rows.map((row) => row.map(fromWords));
 }
 
-/** What the delimiter tells of the numbers between it: where a decimal has a comma, cells are parted by something else. */
-export const customsBeside = (delimiter: string): Partial<Customs> => (delimiter === ',' ? { hasDecimalComma: false } : {});
+/** What the delimiter tells of the numbers in these rows: where a decimal has a comma, cells are parted by something else. One column has none. */
+export const customsBeside = (delimiter: string, rows: readonly (readonly string[])[]): Partial<Customs> =>
+  delimiter === ',' && rows.some(({ length }) => length > 1) ? { hasDecimalComma: false } : {};
 
 /** The rows of a text, each with its cells as they stand. The last row may hold one empty cell. */
 export const parseDelimited = (text: string, delimiter: string): string[][] => readCells(text, delimiter).rows;

@@ -9,7 +9,7 @@ import { emptySheet, readSheet, spreadsheetChanges, type Worksheet } from '#cont
 import { ChartTable } from '../components/charts/data-editor/ChartTable.ts';
 import { QZ_VerticalBarChart } from '../components/charts/QZ_VerticalBarChart.ts';
 import { copyOfRows, readPastedRows } from './boardtable/clipboard.ts';
-import { readTableFile } from './boardtable/data.ts';
+import { csvOf, readTableFile } from './boardtable/data.ts';
 import { settleFor, settleTable } from './boardtable/settling.ts';
 import { buildDataContext } from './simulator/data-context.ts';
 import { aroundCell } from './spreadsheet/around-cell.ts';
@@ -184,4 +184,15 @@ test.each(['de-DE', 'fr-FR', 'en-US'])('what is copied from a table comes back a
     expect(settleFor(cols, rows, source).map((row) => row.map((cell) => parseNumber(cell) ?? cell))).toEqual(
       grid.map((row) => row.map((cell) => parseNumber(cell) ?? cell)),
     );
+});
+
+test('in Germany the numbers of a single column are those of a German file, or ours', () => {
+  tellLocale('de-DE');
+  const read = (text: string) => tableFromGrid(settleTable(readTableFile(text, 'a.csv'), ','));
+  const numbersIn = ({ cols: [field], rows }: BoardTable) => rows.map(({ cells }) => cells[field?.id ?? '']);
+  const table = read('Betrag\n1.200\n3.400,50');
+  expect(numbersIn(table)).toEqual([1200, 3400.5]);
+  for (const row of table.rows) row.cells = { [table.cols[0]?.id ?? '']: 1.234 };
+  expect(numbersIn(read(csvOf({ people: [] }, table)))).toEqual([1.234, 1.234]);
+  expect(Object.values(sheetOf(readSheetCells('Betrag\n1.200')).data)).toEqual(['Betrag', '1200']);
 });

@@ -64,7 +64,7 @@ function paste(table: QZ_BoardTable_ID, { rowId, fieldId }: OfCell, text: string
   const { cols = [] } = table.document ?? {};
   const fields = cols.slice(cols.findIndex(({ id }) => id === fieldId));
   const rows = readPastedRows(text, delimiter);
-  const grid = settleFor(fields, rows, { ...customsBeside(delimiter), ...customsOfMarkup(markup, rows) });
+  const grid = settleFor(fields, rows, { ...customsBeside(delimiter, rows), ...customsOfMarkup(markup, rows) });
   if (grid.length === 0) return;
   const lost = table.change('paste', { rowId, fieldId, grid, people: table.people });
   const others = grid.map((row) => row.slice(fields.length));

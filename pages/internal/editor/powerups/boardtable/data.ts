@@ -4,6 +4,7 @@ import { pickFiles } from '#common/utils/pick-files.ts';
 import { readTextFile } from '#common/utils/read-text-file.ts';
 import { copyText } from '#common/widgets/copy-text.ts';
 import { alert, confirm } from '#common/widgets/questions.ts';
+import { plainDecimal } from '#contract/powerups/boardtable/converting.ts';
 import { fieldAlign, fieldValueIn } from '#contract/powerups/boardtable/document.ts';
 import { gridOfTable } from '#contract/powerups/boardtable/grids.ts';
 import { displayText } from '#contract/powerups/boardtable/values.ts';
@@ -49,7 +50,13 @@ export async function importCSV(table: QZ_BoardTable_ID): Promise<void> {
   if (isReplaced && grid.length > mostRows + 1) display_ActionIndicator(`Imported the first ${mostRows} rows`);
 }
 
-export const csvOf = (table: QZ_BoardTable_ID, read: BoardTable): string => `\uFEFF${writeTable(gridOfTable(read, table.people))}`;
+export function csvOf(table: Pick<QZ_BoardTable_ID, 'people'>, read: BoardTable): string {
+  const grid = gridOfTable(read, table.people);
+  const [field, other] = read.cols;
+  // Beside no comma, nothing tells how a single column is meant.
+  const isAlone = field?.type === 'number' && !other;
+  return `\uFEFF${writeTable(isAlone ? grid.map((row, index) => (index > 0 ? row.map(plainDecimal) : row)) : grid)}`;
+}
 
 /** Copies the table for a spreadsheet, which puts each text into a cell. */
 export function copyForSheets({ people }: QZ_BoardTable_ID, read: BoardTable): Promise<void> {

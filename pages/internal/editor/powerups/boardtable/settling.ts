@@ -18,7 +18,7 @@ export function settleFor(fields: readonly (TableField | undefined)[], grid: rea
 
 /** The same for a table of its own, whose fields are yet to be made: a column of words stays as it is. */
 export function settleTable([head = [], ...records]: readonly (readonly string[])[], delimiter: string): string[][] {
-  const settled = settleCells(records, { ...usual, source: customsBeside(delimiter) });
+  const settled = settleCells(records, { ...usual, source: customsBeside(delimiter, [head]) });
   const isRead = head.map((_, column) => /^(?:number|date)$/.test(inferType(settled.map((row) => row[column] ?? ''))));
   return [
     [...head],

@@ -8,7 +8,7 @@ const shownRows = 12;
 export function buildDataContext(text: string, fileName: string): string {
   const rows = readRows(text).filter((row) => row.some((cell) => cell.trim()));
   const [head = [], ...written] = rows;
-  const data = settleCells(written, { source: customsBeside(delimiterOf(text)) });
+  const data = settleCells(written, { source: customsBeside(delimiterOf(text), written) });
   if (data.length === 0 || !head.some((name) => name.trim())) return '';
   const numbersOf = (column: number) => data.flatMap((row) => (row[column]?.trim() ? parseNumber(row[column]) : []));
   const columns = head.slice(0, 20).map((name, index) => `${name.trim() || `Column ${index + 1}`}${rangeOf(numbersOf(index))}`);

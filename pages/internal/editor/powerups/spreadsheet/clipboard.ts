@@ -122,7 +122,7 @@ function paste(spreadsheet: QZ_Spreadsheet_ID, text: string, markup = ''): void 
 
 function readCells(sheet: Worksheet | undefined, place: CellPlace, text: string, markup: string): CopiedCell[][] {
   const block = readBlock(text);
-  const source = { ...customsBeside(delimiterOfBlock(text)), ...customsOfMarkup(markup, block) };
+  const source = { ...customsBeside(delimiterOfBlock(text), block), ...customsOfMarkup(markup, block) };
   return cellsFrom(block, { ...(sheet && aroundCell(sheet, place, block.length)), source });
 }
 

@@ -26,12 +26,18 @@ export function parseDelimitedText(text: string): string[][] {
 }
 
 /** The same rows, with numbers and days that everybody reads as they are meant. What can only be read in one way stays as it was written. */
-export const parseSheetText = (text: string): string[][] => settleCells(parseDelimitedText(text), aroundIn(text));
+export function parseSheetText(text: string): string[][] {
+  const rows = parseDelimitedText(text);
+  return settleCells(rows, aroundIn(text, rows));
+}
 
 /** The cells that a text becomes in a sheet of its own. */
-export const readSheetCells = (text: string): CopiedCell[][] => cellsFrom(parseDelimitedText(text), aroundIn(text));
+export function readSheetCells(text: string): CopiedCell[][] {
+  const rows = parseDelimitedText(text);
+  return cellsFrom(rows, aroundIn(text, rows));
+}
 
-const aroundIn = (text: string): Surroundings => ({ source: customsBeside(delimiterOf(text)) });
+const aroundIn = (text: string, rows: readonly (readonly string[])[]): Surroundings => ({ source: customsBeside(delimiterOf(text), rows) });
 
 /** Cells from the keyboard or the clipboard as they come into a sheet. A day that is written anew looks as it was typed. */
 export function cellsFrom(rows: readonly (readonly string[])[], around?: Surroundings): CopiedCell[][] {

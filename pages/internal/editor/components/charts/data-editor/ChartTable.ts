@@ -160,7 +160,7 @@ export class ChartTable {
 
   /** Numbers as they are meant. */
   private settled(cells: TableData, delimiter: string): TableData {
-    return this.isOfPoints ? cells : settleCells(cells, { source: customsBeside(delimiter) });
+    return this.isOfPoints ? cells : settleCells(cells, { source: customsBeside(delimiter, cells) });
   }
 
   private get isOfPoints(): boolean {

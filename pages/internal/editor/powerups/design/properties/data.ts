@@ -57,7 +57,10 @@ export function readDataRows(text: string): string[][] {
 const inNumber = '\0';
 
 /** The same rows, with their numbers as they are meant. */
-const readFigures = (text: string): string[][] => settleCells(readDataRows(text), { source: customsBeside(delimiterOf(text)) });
+function readFigures(text: string): string[][] {
+  const rows = readDataRows(text);
+  return settleCells(rows, { source: customsBeside(delimiterOf(text), rows) });
+}
 
 /** The lines of a chart's data. A first one without any number names the series. */
 export function readChart(text: string): Pick<ElementOf<'chart'>, 'data' | 'series'> {
