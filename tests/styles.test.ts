@@ -17,6 +17,7 @@ test.each([
   ['.a:has(> .b) > .c { }', 0],
   ['.a:has(.b) span { }', 1],
   ['.a:has(.b) { & > .c { & span { } } }', 1],
+  ['.a:has(.b) { color: red; .c > span { } > .c { span { } } }', 2],
   ['.a:has(.b), .a span { }', 0],
   ['.a:has(.b) * { }', 1],
   ['.a:not(:has(.b)) { }', 0],
@@ -28,6 +29,8 @@ test.each([
 
 /** The selectors that look in `:has()` for whatever is not something, or go on from there to every element of one name. */
 function slowIn(node: CssNode, isBelow = false): string[] {
+  // The parser leaves rules within others as they are written, unless they begin with "&".
+  if (node.type === 'Raw' && node.value.includes('{')) return slowIn(parse(node.value), isBelow);
   if (node.type === 'Rule' && node.prelude.type === 'SelectorList') {
     const selectors = node.prelude.children.toArray() as Selector[];
     const slow = selectors.filter((selector) => isVague(selector) || (goesOn(selector, isBelow) && isForAll(selector)));
