@@ -34,6 +34,11 @@ export async function showHere(
   }
 }
 
+// The library asks all rules for the properties that matter. The list in a `@position-try` has a length and no entries, at which it gives up,
+// and copies 580 properties of each element instead of the 220 that are used.
+const placings: { prototype: object } | undefined = Reflect.get(globalThis, 'CSSPositionTryDescriptors');
+if (placings) Object.defineProperty(placings.prototype, 'length', { value: 0 });
+
 export async function photograph(element: HTMLElement, signal?: AbortSignal): Promise<CaptureResult> {
   await Promise.all([...element.querySelectorAll('img')].map(inline));
   for (const each of element.querySelectorAll<HTMLElement>('*')) if (each.scrollLeft || each.scrollTop) keepScrolled(each);

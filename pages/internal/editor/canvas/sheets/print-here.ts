@@ -1,6 +1,7 @@
 import { concatTransformationMatrix, drawObject, PDFDocument, type PDFPage, popGraphicsState, pushGraphicsState } from '@cantoo/pdf-lib';
 import type { CanvasCrop, CaptureResult } from '@zumer/snapdom';
 import { otherWork } from '#common/utils/other-work.ts';
+import { Workers } from '#common/utils/Workers.ts';
 import type { DrawnSheet, Sheet } from '#contract/main/sheets.ts';
 import type { EditorController } from '../EditorController.ts';
 import { photograph, showHere } from './draw-here.ts';
@@ -20,17 +21,32 @@ const drawsFromOne = navigator.vendor === 'Google Inc.';
 export const printHere = (editor: EditorController, sheet: Sheet, scale: number, signal?: AbortSignal): Promise<DrawnSheet> =>
   showHere(editor, sheet, async (stage) => {
     const document = await PDFDocument.create();
-    do {
-      signal?.throwIfAborted();
-      const picture = await photograph(stage.element, signal);
-      const { w0, h0 } = picture.meta;
-      await fill(document.addPage([w0 * pointsPerUnit, h0 * pointsPerUnit]), picture, scale, signal);
-    } while (sheet.isOnPages && stage.turnPages());
+    const packers: Packers = new Workers(openPacker, 2);
+    try {
+      do {
+        signal?.throwIfAborted();
+        const picture = await photograph(stage.element, signal);
+        const { w0, h0 } = picture.meta;
+        await fill(document.addPage([w0 * pointsPerUnit, h0 * pointsPerUnit]), picture, { scale, packers, signal });
+      } while (sheet.isOnPages && stage.turnPages());
+    } finally {
+      packers.end();
+    }
     return new Uint8Array(await document.save());
   });
 
+/** They pack the pixels of a part while the next is drawn, which takes as long. Each holds more than 100 MB. */
+type Packers = Workers<Uint8ClampedArray, Uint8Array<ArrayBuffer>>;
+const openPacker = () => new Worker(new URL('./pack-pixels-worker.ts', import.meta.url), { type: 'module' });
+
+interface Filling {
+  readonly scale: number;
+  readonly packers: Packers;
+  readonly signal: AbortSignal | undefined;
+}
+
 /** Lays the picture onto the page in parts, side by side and one below the other. */
-async function fill(page: PDFPage, picture: CaptureResult, wanted: number, signal?: AbortSignal): Promise<void> {
+async function fill(page: PDFPage, picture: CaptureResult, { scale: wanted, packers, signal }: Filling): Promise<void> {
   const { contentX, contentY, w0: width, h0: height } = picture.meta;
   // Parts of whole pixels meet without a seam.
   const scale = Math.max(1, Math.floor(4 * Math.min(wanted, Math.sqrt(mostOnPage / (width * height))))) / 4;
@@ -39,16 +55,24 @@ async function fill(page: PDFPage, picture: CaptureResult, wanted: number, signa
   const down = stepFor(mostPixels / (across * scale));
   const isInParts = across < width || down < height;
   const draw = isInParts && drawsFromOne ? await partsOf(picture, scale) : (crop: CanvasCrop) => picture.toCanvas({ ...look, crop, scale });
+  const parts: Promise<void>[] = [];
   for (let y = 0; y < height; y += down) {
     for (let x = 0; x < width; x += across) {
       signal?.throwIfAborted();
       const size = { width: Math.min(across, width - x), height: Math.min(down, height - y) };
-      const image = await embed(page, await draw({ x: contentX + x, y: contentY + y, ...size }));
+      await packers.whenFree();
+      const canvas = await draw({ x: contentX + x, y: contentY + y, ...size });
       const [left, bottom, wide, high] = [x, height - y - size.height, size.width, size.height].map((length) => length * pointsPerUnit);
       const place = concatTransformationMatrix(wide as number, 0, 0, high as number, left as number, bottom as number);
-      page.pushOperators(pushGraphicsState(), place, drawObject(image), popGraphicsState());
+      const lay = async () => {
+        const image = await embed(page, canvas, packers);
+        page.pushOperators(pushGraphicsState(), place, drawObject(image), popGraphicsState());
+      };
+      parts.push(lay());
+      await otherWork();
     }
   }
+  await Promise.all(parts);
 }
 
 /** Lays the picture out once, and draws any part of it. `toCanvas()` does both for each part, which on a large board takes most of the time. */
@@ -69,17 +93,11 @@ async function partsOf(picture: CaptureResult, scale: number): Promise<(part: Ca
 }
 
 /** The browser packs the pixels itself: to read a PNG picture and pack that again would take ten times as long. */
-async function embed(page: PDFPage, canvas: HTMLCanvasElement) {
+async function embed(page: PDFPage, canvas: HTMLCanvasElement, packers: Packers) {
   const { width: Width, height: Height } = canvas;
   const pixels = canvas.getContext('2d')?.getImageData(0, 0, Width, Height).data ?? new Uint8ClampedArray();
-  const colors = new Uint8Array(Width * Height * 3);
-  for (let from = 0, to = 0; from < pixels.length; from += 4, to += 3) {
-    colors[to] = pixels[from] as number;
-    colors[to + 1] = pixels[from + 1] as number;
-    colors[to + 2] = pixels[from + 2] as number;
-  }
-  const packed = new Response(new Blob([colors]).stream().pipeThrough(new CompressionStream('deflate')));
+  const packed = await packers.run(pixels, [pixels.buffer]);
   const { context } = page.doc;
   const about = { Type: 'XObject', Subtype: 'Image', Width, Height, ColorSpace: 'DeviceRGB', BitsPerComponent: 8, Filter: 'FlateDecode' };
-  return page.node.newXObject('Image', context.register(context.stream(new Uint8Array(await packed.arrayBuffer()), about)));
+  return page.node.newXObject('Image', context.register(context.stream(packed, about)));
 }

@@ -1,11 +1,10 @@
-import { clamp } from '#contract/clamp.ts';
+import { Workers } from '#common/utils/Workers.ts';
 import { changedPart } from './changed-part.ts';
 import type { GifFrame } from './gif-worker.ts';
 
 /** Writes a GIF frame by frame, a few of them at once. Each holds what has changed, in colours of its own. */
 export class GifWriter {
-  private readonly workers = Array.from(
-    { length: clamp(Math.floor(navigator.hardwareConcurrency / 2), 1, 4) },
+  private readonly workers: Workers<GifFrame, Blob> = new Workers(
     () => new Worker(new URL('./gif-worker.ts', import.meta.url), { type: 'module' }),
   );
   private readonly frames: Promise<Blob>[] = [];
@@ -18,20 +17,11 @@ export class GifWriter {
 
   /** Resolves when there is room for the next one. The frame shows for so many milliseconds. */
   async add({ data }: ImageData, delay: number): Promise<void> {
-    const { workers, frames } = this;
-    const worker = workers[frames.length % workers.length] as Worker;
-    await frames.at(-workers.length);
+    await this.workers.whenFree();
     const pixels = new Uint32Array(data.buffer);
     const frame: GifFrame = { ...changedPart(pixels, this.last, this.width), delay };
     this.last = pixels;
-    const written = new Promise<Blob>((resolve, reject) => {
-      worker.onmessage = ({ data }: MessageEvent<Blob>) => resolve(data);
-      worker.onerror = ({ message }) => reject(new Error(message));
-      worker.postMessage(frame, [frame.data.buffer]);
-    });
-    // `finish` waits for the frames, and hears of a failure then.
-    written.catch(() => {});
-    frames.push(written);
+    this.frames.push(this.workers.run(frame, [frame.data.buffer]));
   }
 
   /** The finished file, which plays on and on. */
@@ -42,7 +32,7 @@ export class GifWriter {
   }
 
   end(): void {
-    for (const worker of this.workers) worker.terminate();
+    this.workers.end();
   }
 }
 
