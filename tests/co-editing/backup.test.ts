@@ -1,3 +1,4 @@
+import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
 import { Stage } from './Stage.ts';
 import { Windows } from './Windows.ts';
@@ -32,6 +33,26 @@ test('after the way back from a backup a window that was away shows what the oth
   await expect.poll(() => grace.evaluate(() => hands.apart.drawer())).toEqual([expect.stringContaining('Written after the backup')]);
   expect(await windows.differences(() => [])).toEqual([]);
   expect(await grace.evaluate(() => hands.apart.board())).toContain('Others go on 4');
+});
+
+test('after the way back from a backup one is offered what one had written on a page that one has left, and others have changed since', async () => {
+  const windows = await Windows.start(stage, { drawingType: 'mindcove' });
+  onTestFinished(() => windows.end());
+  const ada = await windows.openWith(['QZ_Note2', 'QZ_Text']);
+  await ada.evaluate(() => hands.main.editorController.addRecovered([{ eid: 'second', name: 'Second' }]));
+  await windows.openForEditors(['grace']);
+  const [, grace] = windows.pages as [Page, Page];
+  await windows.quiet();
+  const goBack = await windows.backUp();
+  const write = ([cid, text]: readonly [string, string]) =>
+    hands.main.editorController.getComponentByCId(cid)?.e2xml.addPropSingle('text', text);
+  await grace.evaluate(write, ['QZ_Note2', 'Written after the backup'] as const);
+  await windows.quiet();
+  await grace.evaluate(() => hands.view('second'));
+  await ada.evaluate(write, ['QZ_Text', 'Others go on'] as const);
+  await windows.quiet();
+  await goBack();
+  await expect.poll(() => grace.evaluate(() => hands.apart.drawer())).toEqual([expect.stringContaining('Written after the backup')]);
 });
 
 test('a board that was made after the backup is offered by the windows that show it, and wherever their user goes then', async () => {

@@ -90,6 +90,8 @@ export class RoomState {
   heard = 0;
   /** What the edits of this window that still waited have taken from a page when it was fetched. */
   readonly taken = new WeakMap<QZ_Page, readonly QZ_Component[]>();
+  /** What this window has written in, on pages that are not at hand any more, as it was when they went. */
+  readonly dropped = new Map<QZ_Page, readonly QZ_Component[]>();
   /** The texts of a page as it was fetched, in which these edits write. */
   readonly fetched = new WeakMap<QZ_Page, readonly FetchedText[]>();
   tree: SharedTree | null = null;

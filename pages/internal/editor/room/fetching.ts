@@ -61,6 +61,7 @@ export const roomFetchingOperations = {
       this.noteTaken(page, own);
       await shared.repeat(own);
       this.pages.set(page, shared);
+      this.dropped.delete(page);
       if (edits.length + later.length + own.length > 0 && this.editor.EDITOR) {
         page.changed = true;
         QZ_ChangeManager.CHANGED(true);
@@ -77,8 +78,7 @@ export const roomFetchingOperations = {
   async fetchPage(page: QZ_Page): Promise<void> {
     const { editor, renewing } = this;
     if (!editor.loadedPages.includes(page)) {
-      this.pages.delete(page);
-      page.remove();
+      this.unloadPage(page);
       return;
     }
     const isUnderWay = renewing.has(page);
@@ -135,21 +135,21 @@ export const roomFetchingOperations = {
     editor.redraw();
   },
 
-  /** All pages that are at hand, whichever of them shows. */
-  get loadedPages(): QZ_Page[] {
-    return [...this.pages.keys()].filter(({ loaded }) => loaded);
+  /** The pages of which this window knows something, whichever of them shows. */
+  get knownPages(): QZ_Page[] {
+    return [...new Set([...this.pages.keys(), ...this.dropped.keys()])];
   },
 
   /** Too much was missed: all is fetched again, other pages than the open one when they are next shown. */
   fetchAll(seq: number): void {
     const isSetBack = seq < this.arrived || seq - this.arrived > longestAbsence;
-    if (isSetBack) this.offerShown(this.loadedPages);
+    if (isSetBack) this.offerShown(this.knownPages);
     this.arrived = seq;
     this.shown = seq;
     this.drawn = seq;
     for (const early of this.early.keys()) if (early <= seq) this.early.delete(early);
     this.takeRefusedBack();
-    for (const page of [...this.pages.keys()]) {
+    for (const page of isSetBack ? this.knownPages : [...this.pages.keys()]) {
       if (this.editor.loadedPages.includes(page)) {
         void this.fetchPage(page);
         continue;

@@ -206,9 +206,16 @@ export const editFollowingOperations = {
 
   /** A page that does not show is fetched again when it next does. */
   dropPage(page: QZ_Page): void {
+    this.unloadPage(page);
+    void this.editor.drafts?.forget(page.eid);
+  },
+
+  /** What this window has written there is known on: the service may go back to a state without it. */
+  unloadPage(page: QZ_Page): void {
+    const written = [...this.own.broughtTo(page.eid, 0).keys()].flatMap((cid) => page.getComponentByCID(cid) ?? []);
+    if (written.length > 0) this.dropped.set(page, written);
     this.pages.delete(page);
     page.remove();
-    void this.editor.drafts?.forget(page.eid);
   },
 } satisfies ThisType<RoomController>;
 

@@ -83,9 +83,10 @@ export const workKeepingOperations = {
     loseWork(this.editor, deletedByOthers, losses);
   },
 
-  /** The service knows less than these pages show, as after the way back from a backup. With `isFinal` what still shows says nothing. */
+  /** The service knows less than these pages show or showed, as after the way back from a backup. With `isFinal` what still shows says nothing. */
   offerShown(pages: readonly QZ_Page[], reason = wentBack, isFinal = false): string | undefined {
-    const losses = pages.flatMap((page) => page.childComponents.data.map((component) => lossOf(page, component, [], isFinal)));
+    const componentsOf = (page: QZ_Page) => this.dropped.get(page) ?? page.childComponents.data;
+    const losses = pages.flatMap((page) => componentsOf(page).map((component) => lossOf(page, component, [], isFinal)));
     return loseWork(this.editor, reason, losses, reason === wentBack);
   },
 

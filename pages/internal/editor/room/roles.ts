@@ -55,7 +55,7 @@ export const roleOperations = {
     void leaveProject();
     this.giveUpWork(this.own.all, reason, true);
     // What is newer than the state to which the service went back is in no other place than its windows.
-    if (this.isSetBack) this.offerShown(this.loadedPages, newerThanService, true);
+    if (this.isSetBack) this.offerShown(this.knownPages, newerThanService, true);
     this.editor.takeRole('Reviewer');
     this.endEditing();
     this.editor.redraw();
