@@ -113,14 +113,20 @@ export function holdKeysFor<Code>(loading: Promise<Code>, always = false): Promi
 
 /** What was typed for something that has not opened is no command, and neither is the rest of it. */
 async function leaveKeys(keys: readonly KeyboardEvent[]): Promise<void> {
-  let words = '';
-  for (const { key } of keys.filter((each) => isLetter(each) || !(each.ctrlKey || each.metaKey || each.altKey)))
-    words = key === 'Backspace' ? words.slice(0, -1) : words + (key === 'Enter' ? '\n' : key.length === 1 ? key : '');
+  const words = wordsOfKeys(keys);
   if (!words.trim()) return;
   // An editor has it loaded.
   const { leaveAndOffer, rest, restUntilPause } = await import('../widgets/lost-words.ts');
   restUntilPause(rest);
   await leaveAndOffer('What you typed', words);
+}
+
+/** What these keys would have written. */
+export function wordsOfKeys(keys: readonly KeyboardEvent[]): string {
+  let words = '';
+  for (const { key } of keys.filter((each) => isLetter(each) || !(each.ctrlKey || each.metaKey || each.altKey)))
+    words = key === 'Backspace' ? words.slice(0, -1) : words + (key === 'Enter' ? '\n' : /^.$/u.test(key) ? key : '');
+  return words;
 }
 
 /** Whether typed keys are held back for something that is being opened. */

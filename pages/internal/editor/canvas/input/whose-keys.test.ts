@@ -59,7 +59,7 @@ test('a letter that begins a text is no command, though its field has yet to ope
   await canvasAtHand({ commands: [{ label: 'Help', keys: ['?'], works: 'always', run }] });
   let endKeeping: ReturnType<typeof keepTypedKeys> | undefined;
   const begin = (event: KeyboardEvent) => {
-    endKeeping = keepTypedKeys(event);
+    endKeeping = keepTypedKeys([event]);
   };
   document.body.addEventListener('keydown', begin, { once: true });
   await userEvent.keyboard('?');

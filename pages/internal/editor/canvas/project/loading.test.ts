@@ -93,13 +93,18 @@ test('whoever goes to another page while one is read anew is left alone there, a
   });
   const renewing = editor.renewPage(a, answer as never);
   const steps = a.undo.length;
+  await userEvent.keyboard(' and beer{Backspace}{Backspace}ad');
   await editor.viewPage(b);
   editor.selectItems(b.childComponents.data);
+  const press = vi.fn();
+  document.body.addEventListener('keydown', press, { once: true });
+  await userEvent.keyboard('v');
+  expect(press).toHaveBeenCalled();
   arrive({ eid: 'a', name: 'a', data: pageWith('on a') });
   await renewing;
   expect([editor.selectedItems, editor.textEditor, steps, a.undo.length]).toEqual([b.childComponents.data, null, 0, 1]);
   await expect.element(screen.getByText('“a” has changed while you were writing there')).toBeVisible();
-  expect((await keptHere()).map(({ words }) => words)).toContain('Buy milk');
+  expect((await keptHere()).map(({ words }) => words)).toContain('Buy milk and bead');
 });
 
 test('who only looks turns one page for each press, also while the pages load', async () => {

@@ -1,4 +1,5 @@
 import { keepTypedKeys } from '#common/utils/keep-typed-keys.ts';
+import { wordsOfKeys } from '#common/utils/keys.ts';
 import { afterPaint, giveWay } from '#common/utils/next-frame.ts';
 import { deletedByOthers, keepLostWords } from '#common/widgets/lost-words.ts';
 import type { Role } from '#contract/records/ProjectRecord.ts';
@@ -15,7 +16,7 @@ import { keepForm } from '../../model/saved/written-page.ts';
 import type { ProjectStore, StoredPage } from '../../store/ProjectStore.ts';
 import type { EditorController } from '../EditorController.ts';
 import { keepsAside } from '../modes/suggesting.ts';
-import { leaveBehind, leaveDeleted, wordsOfText } from '../text-editing/taken-away.ts';
+import { leaveBehind, leaveDeleted, withRest, wordsOfText } from '../text-editing/taken-away.ts';
 import { goOnWriting } from '../text-editing/text-editing.ts';
 import { addressPart } from '../view/address.ts';
 import { placeView } from '../view/fitting.ts';
@@ -214,7 +215,8 @@ export const loadingOperations = {
     const inside = worked?.handOver?.();
     const isInside = this.inside !== null;
     this.inside?.closeEditor?.();
-    const endKeeping = (writing || inside) && keepTypedKeys();
+    const typed: KeyboardEvent[] = [];
+    const endKeeping = (writing || inside) && keepTypedKeys(typed, () => this.page === open);
     const [undo, redo] = [[...page.undo], [...page.redo]];
     const selected = this.selectedItems.map((item) => (isGroup(item) ? item.GROUPID : item.cid));
     page.remove();
@@ -223,21 +225,23 @@ export const loadingOperations = {
     await this.viewPage(open, true);
     page.undo.push(...undo);
     page.redo.push(...redo);
+    const text = textEditor?.component;
+    // With the letters that have found no field since.
+    const written = () => (text ? withRest({ component: text, written: writing?.written ?? text.text }, wordsOfKeys(typed)) : '');
     if (this.page !== open) {
       if (textEditor && this.textEditor === textEditor) this.stopEditingText();
-      if (textEditor && writing) leaveBehind(this, open, writing.cid, wordsOfText(textEditor.component, writing.written));
-      else if (worked && inside) leaveBehind(this, open, worked.cid, inside.words);
+      if (text) leaveBehind(this, open, text.cid, wordsOfText(text, written()));
+      else if (worked && inside) leaveBehind(this, open, worked.cid, inside.words + wordsOfKeys(typed));
       if (endKeeping) await endKeeping(false);
       return;
     }
     holder.scrollTo({ left, top, behavior: 'instant' });
     this.selectItems(selected.flatMap((id) => this.page?.getComponentByCID(id) ?? this.page?.groupManager.getGroupByID(id) ?? []));
     const again = this.getComponentByCId(worked?.cid ?? '');
-    if (inside && !again) keepLostWords(deletedByOthers, inside.words);
+    if (inside && !again) keepLostWords(deletedByOthers, inside.words + wordsOfKeys(typed));
     if (inside) await again?.continueWriting?.(inside);
     else if (isInside) again?.openEditor?.(this);
-    const text = textEditor?.component;
-    if (text && !this.getComponentByCId(text.cid)) leaveDeleted(this, { component: text, written: writing?.written ?? text.text });
+    if (text && !this.getComponentByCId(text.cid)) leaveDeleted(this, { component: text, written: written() });
     else if (writing) goOnWriting(this, writing);
     if (endKeeping) await endKeeping(this.textEditor !== null || again !== null);
   },

@@ -60,7 +60,8 @@ export function wordsOfText({ plainText }: TextComponent, written: string): stri
   return plainText === undefined ? getRefactoredText(text) : text;
 }
 
-function withRest({ component, written }: Begun, typed: string): string {
+/** What was written, with what was typed after it in its place. */
+export function withRest({ component, written }: Begun, typed: string): string {
   const isPlain = component.plainText !== undefined;
   return writeAtCaret(written, isPlain ? typed : htmlEncode(typed).replaceAll('\n', '<br>'));
 }

@@ -114,9 +114,11 @@ test('whoever writes in a shape that is gone from the page that was fetched can 
   editor.selectItems([shape]);
   editor.editText();
   await userEvent.keyboard('Buy milk');
-  await editor.renewPage(page, { eid: page.eid, name: '', data: '<component type="Page"></component>' });
+  const renewing = editor.renewPage(page, { eid: page.eid, name: '', data: '<component type="Page"></component>' });
+  await userEvent.keyboard(' soon');
+  await renewing;
   await shown.getByRole('button', { name: 'Bring it back' }).click();
-  await expect.poll(() => page.getComponentByCID('s')).toMatchObject({ text: 'Buy milk' });
+  await expect.poll(() => page.getComponentByCID('s')).toMatchObject({ text: 'Buy milk soon' });
 });
 
 type Deletion = readonly [change: string, fields: (powerUp: PowerUp) => object] | 'all of it';
