@@ -1,12 +1,11 @@
 import { QZ_ProjectManager, QZ_ProjectManagerFlash } from '#common/managers.ts';
 import { tellProblem } from '#common/problems.ts';
-import { QZ_Permission } from '#common/QZ_Permission.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import { keysWaitFor } from '#common/utils/keys.ts';
 import { type MenuItem, openMenu } from '#common/widgets/menu.ts';
 import { notice } from '#common/widgets/notice.ts';
-import { alert, confirm } from '#common/widgets/questions.ts';
+import { alert } from '#common/widgets/questions.ts';
 import { unnamedBoards } from '#contract/records/ProjectRecord.ts';
 import { FileController } from '#subjects/files/FileController.ts';
 import type { ConvertKind } from '#subjects/workspaces/create/ai/convert-kinds.ts';
@@ -106,13 +105,8 @@ export class ProjectController {
 
   /** Gives the user a copy of a project that others own. */
   async openSharedMenuDuplicateHandler(project: QZ_Project): Promise<void> {
-    // The owner of a copy could export it, so that right is needed, too.
-    if (QZ_Permission.deny(project, 'canDuplicateProject') || QZ_Permission.deny(project, 'canExportData')) {
-      notice('Permission denied by project owner: To clone project');
-      return;
-    }
-    const question = `This will create a new version of this project "${project.title}"  Continue?`;
-    if (!(await confirm(question, { action: 'Duplicate' }))) return;
+    const { mayCopyShared } = await keysWaitFor(import('#subjects/workspaces/items.ts'));
+    if (!(await mayCopyShared(project))) return;
     notice(`Duplicating project: ${project.title}`);
     const user = QZ_UserSession.getUser();
     const copied = project.flash

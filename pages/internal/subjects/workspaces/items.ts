@@ -1,10 +1,13 @@
 import { QZ_AtelionManager, QZ_ProjectManager } from '#common/managers.ts';
+import { QZ_Permission } from '#common/QZ_Permission.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { QZ_Project } from '#common/records/QZ_Project.ts';
 import { smallGuidGenerator } from '#common/utils/ids.ts';
+import { notice } from '#common/widgets/notice.ts';
 import { confirm } from '#common/widgets/questions.ts';
 import { recordActivity } from '../notices/activity.ts';
 import type { NamedSpace } from '../notices/LogController.ts';
+import { isOwnProject } from '../sharing/open.ts';
 import { attempt, logs } from './attempt.ts';
 import { tellTrashed } from './trash-notice.ts';
 
@@ -30,8 +33,19 @@ export async function setProjectLocked(project: QZ_Project, readonly: boolean): 
   return true;
 }
 
+/** Whether the user copies what belongs to somebody else: its owner has to allow it, and the user is asked. */
+export async function mayCopyShared(project: QZ_Project): Promise<boolean> {
+  // The owner of a copy could export it, so that right is needed, too.
+  if (QZ_Permission.deny(project, 'canDuplicateProject') || QZ_Permission.deny(project, 'canExportData')) {
+    notice('Permission denied by project owner: To clone project');
+    return false;
+  }
+  return confirm(`This will create a new version of this project "${project.title}"  Continue?`, { action: 'Duplicate' });
+}
+
 /** A copy beside the original. */
 export async function duplicateItem(project: QZ_Project): Promise<boolean> {
+  if (!isOwnProject(project) && !(await mayCopyShared(project))) return false;
   const user = QZ_UserSession.getUser();
   const id = smallGuidGenerator();
   if (!(await attempt('The project could not be duplicated.', QZ_ProjectManager.duplicate(user, user.company, project, id)))) return false;
