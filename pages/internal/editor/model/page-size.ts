@@ -24,9 +24,9 @@ export function sizeSettingsOf(page: QZ_Page | null, project: SizeSettings | nul
   return { sizeType: origWidth > 0 && origHeight > 0 ? type : 'sizeless', origWidth, origHeight, autoResize };
 }
 
-/** The size settings as co-editors get them. */
+/** The size settings as co-editors get them. A project that has none has no `projectSizeType` either. */
 export function sizeRecordOf(page: QZ_Page, project: SizeSettings): SizeRecord {
-  const { origWidth = 0, origHeight = 0, sizeType = 'sizeless', autoResize = true } = project;
+  const { origWidth = 0, origHeight = 0, sizeType = '', autoResize = true } = project;
   return {
     projectWidth: origWidth,
     projectHeight: origHeight,

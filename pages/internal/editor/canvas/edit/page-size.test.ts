@@ -1,4 +1,7 @@
 import { expect, test } from 'vitest';
+import { QZ_Project } from '#common/records/QZ_Project.ts';
+import { type SizeRecord, sizeSettingsOf, takeProjectSize } from '../../model/page-size.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { pressInDialog } from '../../testing/press.ts';
 
@@ -18,6 +21,19 @@ test.each([
   expect(editor.canvas.pages.style.width).toBe(`${width}px`);
   await editor.saveProject();
   expect((await openTestEditor(pages, editor.getProjectXML())).editor.pageSize.width).toBe(width);
+});
+
+test('pages keep the sizes that they were stored with, also when one for all is undone here and there, and when the list is saved', async () => {
+  const list = '<qzproject><page eid="a" pageName="A"></page></qzproject>';
+  const { editor, pages } = await openTestEditor({ a: '<component type="Page" w="700" h="500"></component>' }, list);
+  const theirs = new QZ_Project();
+  const pagesizeSync = (record: SizeRecord) => takeProjectSize(theirs, record);
+  Object.assign(qz_main, { rtc: { ...qz_main.rtc, pagesizeSync } });
+  editor.editManager.setProjectSize(phone);
+  expect([editor.pageSize.width, sizeSettingsOf(editor.page, theirs).origWidth]).toEqual([390, 390]);
+  QZ_ChangeManager.execUndo();
+  expect([editor.pageSize.width, sizeSettingsOf(editor.page, theirs).origWidth]).toEqual([700, 700]);
+  expect((await openTestEditor(pages, editor.getProjectXML())).editor.pageSize.width).toBe(700);
 });
 
 test('the reset asks, and then pages grow with their content', async () => {

@@ -60,12 +60,12 @@ function readSettings(element: Element, editor: SavedSettings): void {
 }
 
 function writeSettings({ CONNECTOR_MODE, fidelityType, lastConnectionProperties, projectObj }: SavedSettings): string {
-  const { sizeType = 'sizeless', origWidth = 0, origHeight = 0, autoResize = true } = projectObj ?? {};
+  const { sizeType, origWidth = 0, origHeight = 0, autoResize = true } = projectObj ?? {};
   const properties = Object.entries(lastConnectionProperties).map(
     ([name, value]) => `<property${attribute('name', name)}>${hvoEscapeXMLText(String(value))}</property>`,
   );
   return [
-    `<settings${Object.entries({ sizeType, origWidth, origHeight, autoResize })
+    `<settings${Object.entries({ ...(sizeType && { sizeType }), origWidth, origHeight, autoResize })
       .map(([name, value]) => attribute(name, value))
       .join('')}>`,
     `<mode>${CONNECTOR_MODE ? 'flow' : 'mock'}</mode><fidelity>${fidelityType}</fidelity>${properties.join('')}</settings>`,

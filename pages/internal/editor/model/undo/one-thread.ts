@@ -25,7 +25,7 @@ const lastWords = new WeakMap<QZ_Component, QZ_Component>();
 /**
  * What was said is one conversation. When a replay brings it back to a page, it leaves the one to which it was pasted meanwhile; when that is
  * replayed again, it goes back there. All that was said in between comes along. From a page that this window does not have it cannot be taken:
- * there it stays.
+ * there it stays. Another project may keep it, too: who reads it here may not read it there.
  */
 export function keepThreadsOnce(page: QZ_Page, done: readonly QZ_UndoDAO[], change: Change): void {
   const alone: string[] = [];
