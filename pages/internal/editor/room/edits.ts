@@ -137,8 +137,14 @@ export const editOperations = {
     const document = documentOf(edit);
     this.own.add(edit, document, this.isNumbered ? this.seenIn(document) : undefined);
     // After a step that has changed very much, the window first shows what it has done.
-    if (edit.cmd === 'changesync' && isUnread(edit.changeobj)) setTimeout(() => this.sendOwn());
-    else this.sendOwn();
+    if (edit.cmd === 'changesync' && isUnread(edit.changeobj) && !this.isSendingSoon) {
+      this.isSendingSoon = true;
+      setTimeout(() => {
+        this.isSendingSoon = false;
+        this.sendOwn();
+      });
+    }
+    if (!this.isSendingSoon) this.sendOwn();
     if (this.socketDisconnected) this.editor.keepDraftsSoon();
   },
 

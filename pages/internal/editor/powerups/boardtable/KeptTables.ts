@@ -25,6 +25,12 @@ const merged = new WeakMap<TableRow, { readonly types: string; readonly row: Mer
 const origins = new WeakMap<MergedRow, TableRow>();
 const mergedTables = new WeakMap<BoardTable, MergedTable>();
 
+/** These take something out of the cells of one field, and leave all else alone. */
+const throughField: ReadonlySet<string> = new Set(['deletefield', 'deleteoption'] satisfies (keyof typeof boardTableChanges)[]);
+
+/** More changed rows of a long table are better compared in a task of their own. */
+const [fewRows, longText] = [50, 300_000];
+
 /** Who comes back from an outage has all their edits done again after each one of the others. */
 const [mostTexts, mostLetters] = [40, 2 ** 25];
 
@@ -37,8 +43,13 @@ export function textOfRow(row: TableRow): string {
   return written;
 }
 
+/** Nobody changes the rows of this table any more: each is written once, however often somebody asks what it is stored as. */
+export function keepTexts({ rows }: BoardTable): void {
+  for (const row of rows) if (!texts.has(row)) texts.set(row, '');
+}
+
 const throughAll: ReadonlySet<keyof typeof boardTableChanges> = new Set([
-  ...(['deletefield', 'convertfield', 'deleteoption'] as const),
+  'convertfield' as const,
   ...(['answer', 'fill', 'rewrite', 'revise', 'replace'] as const),
 ]);
 
@@ -58,11 +69,19 @@ export class KeptTables implements PartlyRead {
   draft(text: string, name: string, fields: readonly unknown[]): BoardTable | undefined {
     const table = throughAll.has(name as keyof typeof boardTableChanges) ? undefined : this.tableOf(text);
     if (!table) return undefined;
-    const { rowId, to, grid } = Object(fields[0]) as Partial<OfCell> & { readonly to?: OfCell; readonly grid?: readonly unknown[] };
+    const { rowId, fieldId, to, grid } = Object(fields[0]) as Partial<OfCell> & {
+      readonly to?: OfCell;
+      readonly grid?: readonly unknown[];
+    };
     const from = grid ? table.rows.findIndex(({ id }) => id === rowId) : -1;
     const pasted = from < 0 ? [] : table.rows.slice(from, from + (grid?.length ?? 0)).map(({ id }) => id);
     const named = new Set([rowId, to?.rowId, ...pasted]);
-    const rows = table.rows.map((row) => (named.has(row.id) ? structuredClone(row) : row));
+    const emptied = throughField.has(name) ? (fieldId ?? '') : '';
+    const draftOf = (row: TableRow) => {
+      if (named.has(row.id)) return structuredClone(row);
+      return emptied in row.cells || (row.st && emptied in row.st) ? { ...row, cells: { ...row.cells } } : row;
+    };
+    const rows = table.rows.map(draftOf);
     return { ...structuredClone({ ...table, rows: [] }), rows };
   }
 
@@ -89,7 +108,7 @@ export class KeptTables implements PartlyRead {
   }
 
   take(text: string, table: BoardTable): void {
-    for (const row of table.rows) if (!texts.has(row)) texts.set(row, '');
+    keepTexts(table);
     this.keep({ text, table });
   }
 
@@ -107,7 +126,8 @@ export class KeptTables implements PartlyRead {
     const [old, now] = [forMerging(one), forMerging(other)];
     const isInOrder = one.rows.length === other.rows.length && one.rows.every(({ id }, index) => id === other.rows[index]?.id);
     if (!isInOrder) return [old, now];
-    const isChanged = (_: unknown, index: number) => old.rows[index] !== now.rows[index];
+    // A field that has come or gone says enough of the rows that are the same but for its empty cells.
+    const isChanged = (_: unknown, index: number) => one.rows[index] !== other.rows[index];
     return [old, now].map((table) => ({ ...table, rows: table.rows.filter(isChanged) })) as unknown as Difference;
   }
 
@@ -117,7 +137,7 @@ export class KeptTables implements PartlyRead {
     if (!table || (seen && areCrossing(table.cols, seen))) return undefined;
     const next = applyPatch(forMerging(table), patch) as MergedTable;
     // What a row holds is stored by the types of its fields.
-    if (typesOf(next.cols) !== typesOf(table.cols)) return undefined;
+    if (convertedIn(table.cols, next.cols).length > 0) return undefined;
     return this.write({ ...next, rows: next.rows.map((row) => origins.get(row) ?? rowFromMerged(row, next.cols)) });
   }
 
@@ -129,6 +149,13 @@ export class KeptTables implements PartlyRead {
       const difference = this.difference(text, other);
       return difference && writePatch(difference, undefined, true) === wanted;
     });
+  }
+
+  isLongStep(before: string, after: string): boolean {
+    const [one, other] = after.length > longText ? [this.find(before), this.find(after)] : [];
+    if (!one || !other) return false;
+    const changed = one.rows.filter((row, index) => row !== other.rows[index]);
+    return changed.length > fewRows || one.cols.length !== other.cols.length;
   }
 
   /** The service counts the votes in each field. */

@@ -1,3 +1,4 @@
+import { clamp } from '#contract/clamp.ts';
 import type { TableRow } from '#contract/powerups/boardtable/document.ts';
 import type { BoardTable } from '#contract/powerups/boardtable.ts';
 import { followGrowth } from '#editor/components/sections/make-room.ts';
@@ -6,15 +7,17 @@ import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { OneStep } from '#editor/model/undo/OneStep.ts';
 import { isStepUnderWay } from '#editor/model/undo/step.ts';
 import { placeInside } from '../base/places.ts';
-import { textOfRow } from './KeptTables.ts';
+import { keepTexts, textOfRow } from './KeptTables.ts';
 import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
 
 /** So many rows are drawn wherever they are. */
 const few = 300;
 /** So many new rows are drawn at once in a step of the user: what lies below the table makes room in the same one. */
 const mostInStep = 1000;
-/** How many rows are drawn in a frame only to learn how high they are: somebody may be typing meanwhile. */
+/** How many rows are drawn in a frame only to learn how high they are, at most: somebody may be typing meanwhile. */
 const atATime = 50;
+/** The milliseconds that this may take. On a busy machine fewer rows are drawn at once. */
+const mostTime = 20;
 /** How far beyond the canvas rows are drawn, in screen pixels; before a gap comes as near as half of that, it is filled. */
 const reach = 600;
 
@@ -45,17 +48,21 @@ export class RowsInSight {
   private outgrown: { readonly size: Size; step: OneStep } | undefined;
   private gaps: IntersectionObserver | undefined;
   private isPrinted = false;
+  private portion = atATime;
+  private drawnAt = 0;
 
   constructor(private readonly table: QZ_BoardTable_ID) {}
 
-  layOut({ rows, cols, style }: BoardTable): readonly (TableRow | Gap)[] {
+  layOut(read: BoardTable): readonly (TableRow | Gap)[] {
     const { table } = this;
+    const { rows, cols, style } = read;
     this.awaited.clear();
     this.isComplete = true;
     if (rows.length <= few || table.isPicture || this.isPrinted) return rows;
     const { width, heldSheet, fontSize, fontType, fontWeight, fontStyle, presence } = table;
     const layout = JSON.stringify([cols, style, width, heldSheet, fontSize, fontType, fontWeight, fontStyle, presence.isFocused]);
     const heights = this.heightsIn(layout, 2 * rows.length);
+    if (read === table.document) keepTexts(read);
     // The last row has no line below it.
     const texts = rows.map((row, index) => (index === rows.length - 1 ? `${textOfRow(row)} last` : textOfRow(row)));
     const known = texts.map((text) => heights.get(text));
@@ -66,7 +73,8 @@ export class RowsInSight {
     const isSoonKnown = isStepUnderWay() && known.filter((height) => height === undefined).length <= mostInStep;
     // One that scrolls has a size of its own, whatever its rows need.
     const isFree = style.scroll === true || presence.isFocused;
-    let left = isFree ? 0 : isSoonKnown ? mostInStep : atATime;
+    let left = isFree ? 0 : isSoonKnown ? mostInStep : this.portion;
+    this.drawnAt = performance.now();
     const lines: (TableRow | Gap)[] = [];
     for (const [index, row] of rows.entries()) {
       const height = known[index];
@@ -101,6 +109,7 @@ export class RowsInSight {
       count++;
     }
     awaited.clear();
+    this.portion = clamp(Math.round((this.portion * mostTime) / (performance.now() - this.drawnAt + 1)), atATime / 5, atATime);
     if (count > 0 && (!isComplete || count >= atATime)) table.redraw();
   }
 
@@ -195,6 +204,6 @@ export class RowsInSight {
 const heightOf = (line: HTMLElement) => Math.round(Number.parseFloat(getComputedStyle(line).height) * 64) / 64;
 
 function middleOf(heights: readonly (number | undefined)[]): number {
-  const known = heights.filter((height) => height !== undefined).sort((one, other) => one - other);
+  const known = Float64Array.from(heights.filter((height) => height !== undefined)).sort();
   return known[known.length >> 1] ?? 34;
 }

@@ -116,26 +116,36 @@ function cellLook({ b, i, s, c, bg }: TableCellStyle = {}, fill: string | undefi
   });
 }
 
+/** Of a long table, the same ones are drawn again and again. */
+const summaries = new WeakMap<BoardTable, readonly ReturnType<typeof summed>[]>();
+
 const summaryNames = { sum: 'Sum', average: 'Average', min: 'Smallest', max: 'Largest' };
 
 /** Draws what the numbers of a field come to, below the rows. */
-function drawSummary({ cols, rows }: BoardTable): unknown {
-  const summed = (field: TableField) => {
-    if (field.type !== 'number' || !Object.hasOwn(summaryNames, field.summary ?? '')) return undefined;
-    const numbers = rows.flatMap((row) => (fieldValueIn(row, field) as number | undefined) ?? []);
-    const sum = numbers.reduce((all, number) => all + number, 0);
-    const name = field.summary as keyof typeof summaryNames;
-    const results = { sum, average: sum / numbers.length, min: Math.min(...numbers), max: Math.max(...numbers) };
-    // Sums of decimals end in digits that nobody has written.
-    return numbers.length > 0 ? { name, result: Number(results[name].toPrecision(12)) } : undefined;
-  };
-  const all = cols.map(summed);
+function drawSummary(table: BoardTable): unknown {
+  const { cols } = table;
+  const all = summaries.get(table) ?? cols.map((field) => summed(table, field));
+  summaries.set(table, all);
   if (!all.some(Boolean)) return nothing;
   const cell = (field: TableField, index: number) => {
     const found = all[index];
     return html`<td data-align=${alignOf(field) ?? nothing}>${found ? html`<small>${summaryNames[found.name]}</small> ${formatNumber(found.result, field)}` : nothing}</td>`;
   };
   return html`<tfoot><tr>${cols.map(cell)}</tr></tfoot>`;
+}
+
+function summed({ rows }: BoardTable, field: TableField) {
+  if (field.type !== 'number' || !Object.hasOwn(summaryNames, field.summary ?? '')) return undefined;
+  const name = field.summary as keyof typeof summaryNames;
+  let [count, sum, min, max] = [0, 0, Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY];
+  for (const row of rows) {
+    const number = fieldValueIn(row, field) as number | undefined;
+    if (number === undefined) continue;
+    [count, sum, min, max] = [count + 1, sum + number, Math.min(min, number), Math.max(max, number)];
+  }
+  const results = { sum, average: sum / count, min, max };
+  // Sums of decimals end in digits that nobody has written.
+  return count > 0 ? { name, result: Number(results[name].toPrecision(12)) } : undefined;
 }
 
 /** The buttons that add fields and rows. They hang at the edges of the table, so that it has the same size for everybody. */

@@ -52,6 +52,11 @@ test('what is done to rows is stored, told to others and taken back as if all of
     () => table.change('updatefield', { ...cell(), field: { w: 100 + next(50) } }),
     () => table.change('movefield', { ...cell(), targetId: cell().fieldId }),
     () => table.change('convertfield', { ...cell(), type: pick(types) }),
+    () => {
+      const isFull = (table.document?.cols.length ?? 0) > 9;
+      if (isFull) table.change('deletefield', cell());
+      else table.change('addfield', { type: pick(types), at: next(4) });
+    },
   ];
   for (let time = 0; time < 300; time++) {
     const before = table.tableData;
@@ -62,7 +67,9 @@ test('what is done to rows is stored, told to others and taken back as if all of
     const [change] = sent;
     if (after === before || !change) continue;
     const { patch, patchSuffices, ...whole } = change;
-    expect(patch).toBe(Reflect.get(withPatch(whole, before, thoroughPeer), 'patch'));
+    // A field that comes or goes names no row that holds nothing in it.
+    const isOfField = read(before).cols.length !== read(after).cols.length;
+    if (!isOfField) expect(patch).toBe(Reflect.get(withPatch(whole, before, thoroughPeer), 'patch'));
     const theirs = read(before);
     for (const row of theirs.rows) row.fill = '#123456';
     for (const shown of [before, tableForm.write(theirs)]) {
@@ -89,6 +96,7 @@ test('a cell, a row and a width cost no more among thousands of rows: the others
   table.change('settext', { rowId, fieldId, text: 'second' });
   table.change('addrow', { at: 2 });
   QZ_ChangeManager.execUndo();
+  table.change('addfield', { type: 'text', name: 'Remark' });
   const written = writes.mock.results.reduce((sum, { value }) => sum + String(value).length, 0);
   vi.restoreAllMocks();
   expect([written < 20_000, sent.every(({ patchSuffices }) => patchSuffices)]).toEqual([true, true]);
