@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { QZ_Revision } from '#common/records/QZ_Revision.ts';
+import { lossesNow } from '#common/unfinished.ts';
+import { endNotice, shownNotice } from '#common/widgets/notice.ts';
 import type { Pin } from '../../components/pins/Pin.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Kanban_ID } from '../../powerups/kanban/QZ_Kanban_ID.ts';
@@ -93,6 +95,28 @@ test('whoever goes to another page while a large one is restored, or that undone
   await editor.viewPage(restored);
   QZ_ChangeManager.execUndo();
   await expect.poll(() => editor.pageloaded && kinds()?.at(-1)).toBe('QZ_Circle2');
+});
+
+test('whoever leaves before a revision is restored is asked, or reads on the other page that it was not', async () => {
+  const { editor, pageOf, revisions, kinds } = await open();
+  await editor.createComponent('QZ_Circle2', 0, 0);
+  const { load, keep } = revisions;
+  const goAway = async () => {
+    expect(lossesNow()).toEqual(['The revision is not restored yet.']);
+    await editor.viewPage(pageOf('b'));
+  };
+  const ways = [
+    { load: (revision: QZ_Revision) => goAway().then(() => load.call(revisions, revision)) },
+    { load, keep: (...given: Parameters<typeof keep>) => goAway().then(() => keep.apply(revisions, given)) },
+  ];
+  for (const way of ways) {
+    await editor.viewPage(pageOf('a'));
+    endNotice(shownNotice());
+    await revisions.restoreRevision.call(Object.assign(revisions, way));
+    expect([shownNotice(), lossesNow()]).toEqual([expect.stringContaining('was not restored'), []]);
+    await editor.viewPage(pageOf('a'));
+    expect(kinds()).toEqual(['QZ_Rectangle2', 'QZ_Circle2']);
+  }
 });
 
 test('a large revision that cannot be written leaves the page as it is, and open', async () => {

@@ -1,5 +1,6 @@
 import { problemText, tellProblem } from '#common/problems.ts';
 import type { QZ_Revision } from '#common/records/QZ_Revision.ts';
+import { joinUnfinished } from '#common/unfinished.ts';
 import { counted } from '#common/utils/amounts.ts';
 import { giveWay } from '#common/utils/next-frame.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
@@ -32,25 +33,37 @@ export const usingOperations = {
 
   /** The page gets the content of the revision as one step that can be undone, and keeps its comments. What it held stays as a revision too. */
   async restoreRevision(): Promise<void> {
-    const { editor } = this;
     const revision = this.chosen();
-    const earlier = revision && editor.isEditing && (await this.load(revision));
-    const { page } = editor;
-    if (!earlier || page?.eid !== revision.pageid || !admitsDrawing(editor)) return;
-    editor.putToolsDown();
+    if (!revision || !this.editor.isEditing) return;
+    const ended = new AbortController();
+    joinUnfinished({ loss: () => 'The revision is not restored yet.' }, ended.signal);
     try {
-      await writeAhead(page);
-      // As if made by hand: automatic ones give way to newer ones.
-      await this.keep(page, noteBefore, false);
-      const lost = await editor.editManager.replaceContent(page.eid, earlier);
-      const restored = 'The revision is restored';
-      if (lost) notice(`${restored}. ${counted(lost, 'comment')} on what it does not have: see “${noteBefore}”.`, { time: 10_000 });
-      else if (lost === 0) display_ActionIndicator(restored);
-      // A co-editor may have taken the page meanwhile.
-      else if (editor.page === page) admitsDrawing(editor);
+      await this.restore(revision);
     } catch (error) {
       tellProblem(error);
+    } finally {
+      ended.abort();
     }
+  },
+
+  async restore(revision: QZ_Revision): Promise<void> {
+    const { editor } = this;
+    const earlier = await this.load(revision);
+    if (!earlier) return;
+    const { page } = editor;
+    if (page?.eid !== revision.pageid) return tellLeft();
+    if (!admitsDrawing(editor)) return;
+    editor.putToolsDown();
+    await writeAhead(page);
+    // As if made by hand: automatic ones give way to newer ones.
+    await this.keep(page, noteBefore, false);
+    const lost = await editor.editManager.replaceContent(page.eid, earlier);
+    const restored = 'The revision is restored';
+    if (lost) notice(`${restored}. ${counted(lost, 'comment')} on what it does not have: see “${noteBefore}”.`, { time: 10_000 });
+    else if (lost === 0) display_ActionIndicator(restored);
+    else if (editor.page !== page) tellLeft();
+    // A co-editor may have taken the page meanwhile.
+    else admitsDrawing(editor);
   },
 
   async saveRevisionAsPage(): Promise<void> {
@@ -79,3 +92,6 @@ export const usingOperations = {
     }
   },
 } satisfies ThisType<RevisionController>;
+
+/** Restoring begins once the revision is read and the page kept, which takes a moment with large ones. */
+const tellLeft = () => notice('The revision was not restored, as you had opened another page before that began.', { time: 10_000 });
