@@ -129,6 +129,9 @@ test('on a phone a client reads a document, sees a picture and picks from a spac
   await client.getByRole('link', { name: 'Offer' }).waitFor({ state: 'hidden' });
   await client.frameLocator('iframe').getByText('Three prices').waitFor();
   await photograph(client, 'phone-space');
+  await spaces.updatePublic(user, 'client', null, false, user.company);
+  await client.getByText('This link leads nowhere').waitFor();
+  expect(await client.locator('iframe').count()).toBe(0);
 });
 
 test('an embed shows on a site without TLS, to whose frames the browser gives less', async () => {

@@ -172,6 +172,8 @@ test('a visitor is asked for a new key at once, with their words waiting behind 
   await stranger.locator('#a').waitFor();
   await openComment();
   expect(await stranger.getByRole('textbox', { name: 'Add a comment' }).inputValue()).toBe('Looks good');
+  // A line that is cut just then, or a service that has too much to do, keeps nobody inside.
+  await stranger.route(/getProjectInfoData/, (route) => route.abort(), { times: 1 });
   await projects.updateProjectPublic(user, { id: project.id, share: false }, null);
   await stranger.getByText('This link leads nowhere').waitFor();
 });

@@ -17,17 +17,22 @@ export class Visitors {
   ) {
     this.sockets = server.of(visitorsPath) as Namespace;
     this.sockets.use(({ handshake, data, conn }, next) => {
-      const { project } = handshake.auth;
-      const visited = typeof project === 'string' ? service.use(PublicLinks).visit(project, handshake.headers.cookie) : undefined;
-      if (!visited) return next(new Error('auth_invalid'));
+      const { project, space } = handshake.auth;
+      const links = service.use(PublicLinks);
+      const projectId = typeof project === 'string' ? links.visit(project, handshake.headers.cookie)?.id : undefined;
+      const isOpen = typeof space === 'string' ? links.findSpace(space) : projectId;
+      if (!isOpen) return next(new Error('auth_invalid'));
       const network = runForAsker(handshake.headers, askerNetwork);
       if (!this.hasRoomFor(network)) return next(new Error('rate_limited'));
       if (!this.lines.has(conn)) conn.once('close', () => this.lines.delete(conn));
       this.lines.set(conn, network);
-      data.projectId = visited.id;
+      Object.assign(data, projectId === undefined ? { space } : { projectId });
       next();
     });
-    this.sockets.on('connection', (socket) => void socket.join(roomOf(socket.data.projectId)));
+    this.sockets.on('connection', (socket) => {
+      const { projectId, space } = socket.data;
+      void socket.join(space === undefined ? roomOf(projectId) : roomOfSpace(space));
+    });
   }
 
   /** Who came by a link that is off now hears no more. */
@@ -46,7 +51,10 @@ export class Visitors {
 
   /** Links also end with what they show, and with the place where it lies. */
   checkLinks(): void {
-    for (const projectId of new Set([...this.sockets.sockets.values()].map(({ data }) => data.projectId))) this.checkLink(projectId);
+    const shown = [...this.sockets.sockets.values()].map(({ data }) => data);
+    for (const projectId of new Set(shown.flatMap((each) => each.projectId ?? []))) this.checkLink(projectId);
+    for (const space of new Set(shown.flatMap((each) => each.space ?? [])))
+      if (!this.service.use(PublicLinks).findSpace(space)) this.sockets.in(roomOfSpace(space)).disconnectSockets();
   }
 
   /** Ends the lines of those who may not look any more, whose windows then close; also of who came before the link had its key. */
@@ -69,3 +77,4 @@ export class Visitors {
 
 /** Every socket is also in a room that is called as it is. */
 const roomOf = (projectId: string) => `visitors ${projectId}`;
+const roomOfSpace = (link: string) => `visitors of space ${link}`;

@@ -1,5 +1,6 @@
 import { io, type Socket } from 'socket.io-client';
 import { afterAll, expect, onTestFinished, test } from 'vitest';
+import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { type SavedNews, type VisitorEvents, visitorsPath } from '#contract/rooms/visitors.ts';
 import { startTestService } from '../startTestService.ts';
@@ -11,10 +12,15 @@ const ada = await service.signUp('ada@example.com');
 
 const settings = { urlview: 'page', key: 'secret', enableExport: true, enableComments: true, enableDocs: true };
 
-/** Tells whether a visitor of this project is let in. */
-async function visit(project: unknown) {
+/** Tells whether a visitor of this project, or workspace, is let in. */
+async function visit(project: unknown, space?: string) {
   const address = new URL(visitorsPath, service.url).href;
-  const socket: Socket<VisitorEvents> = io(address, { auth: { project }, transports: ['websocket'], forceNew: true, reconnection: false });
+  const socket: Socket<VisitorEvents> = io(address, {
+    auth: { project, space },
+    transports: ['websocket'],
+    forceNew: true,
+    reconnection: false,
+  });
   onTestFinished(() => void socket.disconnect());
   const heard: SavedNews[] = [];
   socket.on('updatemsg', (_name, news) => heard.push(news));
@@ -60,4 +66,18 @@ test.each(ends)('the line of a visitor ends at once where the link %s', async (_
   expect(answer).toBe('welcome');
   await end(id);
   await expect.poll(() => socket.connected).toBe(false);
+});
+
+test('who looks at a public workspace hears that its link is closed, or that it lies in the trash', async () => {
+  const spaces = service.manager<QZ_AtelionManager>('QZ_AtelionManager');
+  await spaces.create(ada.company, { id: 'space', title: 'Space' }, ada);
+  expect((await visit(undefined, 'our-team')).answer).toBe('auth_invalid');
+  const share = (isShared: boolean) => spaces.updatePublic(ada, 'space', 'our-team', isShared, '');
+  for (const end of [() => share(false), () => spaces.deleteAtelion(ada, 'space', '')]) {
+    await share(true);
+    const { socket, answer } = await visit(undefined, 'our-team');
+    expect(answer).toBe('welcome');
+    await end();
+    await expect.poll(() => socket.connected).toBe(false);
+  }
 });

@@ -17,7 +17,7 @@ item.catch(returnToDoor);
 item
   .then((project) => {
     document.title = project.title;
-    void import('#subjects/visitor-line.ts').then(({ openVisitorLine }) => openVisitorLine(id, () => fetchItem(id)));
+    void import('#subjects/visitor-line.ts').then(({ openVisitorLine }) => openVisitorLine({ project: id }, () => fetchItem(id)));
     return openDesignItem(project);
   }, tellProblem)
   // Nothing comes any more where it could not be opened.

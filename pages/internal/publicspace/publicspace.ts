@@ -10,3 +10,11 @@ startTooltips(signal);
 keepKeysOfInputMethods(signal);
 endStartingMark();
 new PublicSpacePage(readPublicPage<PublicSpace>() ?? { title: '', boards: [] }, document.body, signal);
+
+/** The frames end for themselves. */
+async function leaveIfClosed(): Promise<void> {
+  const { status } = await fetch(location.pathname);
+  if (status === 404) location.reload();
+}
+const space = decodeURIComponent(location.pathname.replace('/space/', ''));
+void import('#subjects/visitor-line.ts').then(({ openVisitorLine }) => openVisitorLine({ space }, leaveIfClosed));

@@ -1,23 +1,31 @@
 import { io, type Socket } from 'socket.io-client';
 import { QZ_Global } from '#common/QZ_Global.ts';
-import { type VisitorEvents, visitorsPath } from '#contract/rooms/visitors.ts';
+import { type VisitedLink, type VisitorEvents, visitorsPath } from '#contract/rooms/visitors.ts';
 import { returnFromInside } from './public-page.ts';
+
+/** In milliseconds: many look at one link, and do not all come back at once. */
+const rest = 30_000;
 
 /**
  * On it a visitor hears what is new. The service ends it when the link is closed or gets a key, also for what the window shows already: `ask`
  * fetches something by the link, to see whether that is so.
  */
-export function openVisitorLine(project: string | undefined, ask: () => Promise<unknown>): Socket<VisitorEvents> {
+export function openVisitorLine(link: VisitedLink, ask: () => Promise<unknown>): Socket<VisitorEvents> {
   const socket: Socket<VisitorEvents> = io(new URL(visitorsPath, QZ_Global.roomServerURL()).href, {
     forceNew: true,
-    auth: { project },
+    auth: link,
     transports: ['websocket'],
   });
+  // A line that the service has ended or refused does not begin again by itself. The link may be open again, and the question may have failed.
+  const askAndReturn = async (pause: number) => {
+    await ask().catch(returnFromInside);
+    setTimeout(() => socket.connect(), pause);
+  };
   socket.on('disconnect', (reason) => {
-    if (reason === 'io server disconnect') ask().then(() => socket.connect(), returnFromInside);
+    if (reason === 'io server disconnect') void askAndReturn(0);
   });
-  socket.on('connect_error', ({ message }) => {
-    if (message === 'auth_invalid') ask().catch(returnFromInside);
+  socket.on('connect_error', () => {
+    if (!socket.active) void askAndReturn(rest * (1 + Math.random()));
   });
   return socket;
 }

@@ -14,7 +14,11 @@ export default {
 
   calls: {
     QZ_AtelionManager: answer(QZ_AtelionManager, {
-      updatePublic: inSpace('Admin', ({ service }, { id }, { slug, share }) => service.use(PublicLinks).publish('spaces', id, share, slug)),
+      updatePublic: inSpace('Admin', ({ service }, { id }, { slug, share }) => {
+        const answer = service.use(PublicLinks).publish('spaces', id, share, slug);
+        service.rooms.visitors.checkLinks();
+        return answer;
+      }),
     }),
 
     QZ_ProjectManager: answer(QZ_ProjectManager, {

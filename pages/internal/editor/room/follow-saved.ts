@@ -11,7 +11,7 @@ const pause = 400;
 
 /** Shows a visitor of a public link what others save meanwhile. */
 export function followSaved(editor: EditorController): void {
-  const socket = openVisitorLine(editor.projectObj?.id, async () => editor.store?.open());
+  const socket = openVisitorLine({ project: editor.projectObj?.id ?? '' }, async () => editor.store?.open());
   const news = new Map<string, () => Promise<unknown>>();
   let hasJoined = false;
   let isWaiting = false;
