@@ -80,8 +80,8 @@ export class RoomState {
   readonly early = new Map<number, NumberedEdit>();
   /** Refused edits, which go back when all that has come before shows. */
   readonly refused: { readonly edit: Edit; readonly reason: string }[] = [];
-  /** Edits go out in the next task, as one of them has still to be written. */
-  isSendingSoon = false;
+  /** How many edits are still being written: those that come after them wait. */
+  writing = 0;
   /** The last edit that the window shows, or is about to. */
   shown = 0;
   /** The last one that has come to its place. */

@@ -14,7 +14,7 @@ import type { SizeRecord } from '../model/page-size.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
 import type { SidebarRecord } from '../model/saved/sidebar-personas.ts';
-import { actOf, isUnread } from '../model/sharing/merge.ts';
+import { actOf, stepsLeft } from '../model/sharing/merge.ts';
 import type { NewEdit } from './OwnEdits.ts';
 import type { RoomController } from './RoomController.ts';
 import type { Receiver } from './receivers.ts';
@@ -136,16 +136,26 @@ export const editOperations = {
   share(edit: NewEdit): void {
     const document = documentOf(edit);
     this.own.add(edit, document, this.isNumbered ? this.seenIn(document) : undefined);
-    // After a step that has changed very much, the window first shows what it has done.
-    if (edit.cmd === 'changesync' && isUnread(edit.changeobj) && !this.isSendingSoon) {
-      this.isSendingSoon = true;
-      setTimeout(() => {
-        this.isSendingSoon = false;
-        this.sendOwn();
-      });
-    }
-    if (!this.isSendingSoon) this.sendOwn();
+    const left = edit.cmd === 'changesync' ? stepsLeft(edit.changeobj) : [];
+    if (left.length > 0) void this.sendSoon(left);
+    else if (this.writing === 0) this.sendOwn();
     if (this.socketDisconnected) this.editor.keepDraftsSoon();
+  },
+
+  /** After a step that has changed very much the window first shows what it has done, and answers between what is left to find. */
+  async sendSoon(left: readonly (() => unknown)[]): Promise<void> {
+    const nextTask = () => new Promise((resolve) => setTimeout(resolve));
+    this.writing++;
+    try {
+      for (const find of left) {
+        await nextTask();
+        find();
+      }
+      await nextTask();
+    } finally {
+      this.writing--;
+      if (this.writing === 0) this.sendOwn();
+    }
   },
 
   sendOwn(): void {

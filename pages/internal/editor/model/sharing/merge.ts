@@ -132,38 +132,48 @@ const bases = new WeakMap<PropertyChange, unknown>();
 /** The text to which a change of this window was made; nothing for one of an earlier window. */
 export const baseOf = (change: PropertyChange): unknown => bases.get(change);
 
-/** The records whose patch is still to be found: they are read in a later task. */
-const unread = new WeakSet<Change>();
-export const isUnread = (change: Change): boolean => unread.has(change);
+/** The records whose patch is still to be found: that is done in later tasks. */
+const unread = new WeakMap<Change, readonly (() => unknown)[]>();
+
+/** What is left to find for a record before it is sent, each in a task of its own; nothing for most. */
+export const stepsLeft = (change: Change): readonly (() => unknown)[] => unread.get(change) ?? [];
 
 /** The record of a new text. It holds the whole text, as other versions expect, and beside it what has changed, which may suffice. */
 export function withPatch(change: PropertyChange, before: unknown, owner: Owner): PropertyChange {
-  if (!isLongStep(owner, change.propName, String(before), String(change.propValue))) return patchedRecord(change, before, owner);
-  let found: PropertyChange | undefined;
-  const find = (name: 'patch' | 'patchSuffices') => ({
-    enumerable: true,
-    get: () => {
-      found ??= patchedRecord(change, before, owner);
-      unread.delete(record);
-      return Reflect.get(found, name);
-    },
-  });
-  const record = Object.defineProperties({ ...change }, { patch: find('patch'), patchSuffices: find('patchSuffices') });
-  unread.add(record);
+  const findPatch = once(() => patchOf(change, before, owner));
+  const findWhether = once(() => patchSuffices(change, before, owner, findPatch()));
+  if (isLongStep(owner, change.propName, String(before), String(change.propValue))) {
+    const record = Object.defineProperties(
+      { ...change },
+      { patch: { enumerable: true, get: findPatch }, patchSuffices: { enumerable: true, get: findWhether } },
+    );
+    unread.set(record, [findPatch, findWhether]);
+    bases.set(record, before);
+    return record;
+  }
+  const patch = findPatch();
+  const record = patch === undefined ? change : { ...change, patch, ...(findWhether() && { patchSuffices: true }) };
   bases.set(record, before);
   return record;
 }
 
-function patchedRecord(change: PropertyChange, before: unknown, owner: Owner): PropertyChange {
-  const patch = isWords(owner, change.propName)
+function once<Answer>(find: () => Answer): () => Answer {
+  let found: { readonly answer: Answer } | undefined;
+  return () => {
+    found ??= { answer: find() };
+    return found.answer;
+  };
+}
+
+const patchOf = (change: PropertyChange, before: unknown, owner: Owner): string | undefined =>
+  isWords(owner, change.propName)
     ? wordsPatch(before, change.propValue, mergerOf(owner, change.propName))
     : patchText(before, change.propValue, setsOf(owner), formOf(owner, change.propName), 'action' in change && Boolean(change.action));
+
+function patchSuffices(change: PropertyChange, before: unknown, owner: Owner, patch: string | undefined): true | undefined {
   const part = 'partlyRead' in owner ? owner.partlyRead : undefined;
   const isWhole = patch === undefined || part?.needsWhole?.(String(before)) === true;
-  const patchSuffices = !isWhole && part?.patched(String(before), patch) === change.propValue;
-  const record = patch === undefined ? change : { ...change, patch, ...(patchSuffices && { patchSuffices }) };
-  bases.set(record, before);
-  return record;
+  return (!isWhole && part?.patched(String(before), patch) === change.propValue) || undefined;
 }
 
 /** The record of a text that an act has made of `before`. */

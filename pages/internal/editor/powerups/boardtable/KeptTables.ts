@@ -75,11 +75,11 @@ export class KeptTables implements PartlyRead {
     };
     const from = grid ? table.rows.findIndex(({ id }) => id === rowId) : -1;
     const pasted = from < 0 ? [] : table.rows.slice(from, from + (grid?.length ?? 0)).map(({ id }) => id);
-    const named = new Set([rowId, to?.rowId, ...pasted]);
+    const [named, written] = [new Set([rowId, to?.rowId]), new Set(pasted)];
     const emptied = throughField.has(name) ? (fieldId ?? '') : '';
     const draftOf = (row: TableRow) => {
-      if (named.has(row.id)) return structuredClone(row);
-      return emptied in row.cells || (row.st && emptied in row.st) ? { ...row, cells: { ...row.cells } } : row;
+      if (named.has(row.id) && !written.has(row.id)) return structuredClone(row);
+      return written.has(row.id) || emptied in row.cells || (row.st && emptied in row.st) ? { ...row, cells: { ...row.cells } } : row;
     };
     const rows = table.rows.map(draftOf);
     return { ...structuredClone({ ...table, rows: [] }), rows };
@@ -194,8 +194,11 @@ export class KeptTables implements PartlyRead {
 
 /** As it is read from its text, but with the rows that are known. */
 function read({ rows, texts: written, others }: Written): BoardTable {
-  const all = rows.map((row, index) => (texts.has(row) ? row : (JSON.parse(written[index] ?? '') as TableRow)));
-  const added = all.filter((row) => !texts.has(row));
+  const news = written.filter((_, index) => !texts.has(rows[index] as TableRow));
+  // To read thousands of rows one by one takes far longer.
+  const added: TableRow[] = JSON.parse(`[${news.join(',')}]`);
+  let next = 0;
+  const all = rows.map((row) => (texts.has(row) ? row : (added[next++] as TableRow)));
   const table = readBoardTable({ ...JSON.parse(others), rows: added });
   for (const row of added) texts.set(row, '');
   return { ...table, rows: all };
