@@ -9,6 +9,7 @@ import { type LeftWriting, QZ_Component } from '#editor/model/QZ_Component.ts';
 import { followers, renderSoon } from '#editor/model/render-queue.ts';
 import { openPage } from '#editor/model/services.ts';
 import type { ScreenPoint } from '#stage/run-gesture.ts';
+import { followDistance, followDistanceSoon } from './afar.ts';
 import { listenToClipboard } from './clipboard-events.ts';
 import { type CopiedItem, type ItemHolder, takeItems } from './copied-items.ts';
 import { type FieldWriting, type LeftField, newWords } from './FieldWriting.ts';
@@ -172,6 +173,7 @@ export abstract class Enterable extends QZ_Component {
   }
 
   override renderIfNear(): void {
+    if (!this.isDrawn) followDistance(this);
     super.renderIfNear();
     this.sharpenSoon();
   }
@@ -312,6 +314,8 @@ export abstract class Enterable extends QZ_Component {
     const family = fontFamilyOf(this as FontChoice);
     const fontSize = `${(this as { fontSize?: number }).fontSize ?? 14}px`;
     Object.assign(this.ground.style, { fontFamily: `${quotedFamily(family)}, system-ui, sans-serif`, fontSize });
+    this.ground.style.setProperty('--font-size', fontSize);
+    followDistance(this);
     this.wasForReaders = this.isForReaders;
     if (family === this.loadedFamily) return;
     this.loadedFamily = family;
@@ -341,6 +345,7 @@ export abstract class Enterable extends QZ_Component {
       this.presence.follow();
       if (this.wasForReaders !== this.isForReaders) this.redraw();
       this.sharpenSoon();
+      if (this.isDrawn) followDistanceSoon(this);
     },
   };
 }

@@ -2,6 +2,7 @@ import { clamp } from '#contract/clamp.ts';
 import type { CellPlace } from '#contract/powerups/spreadsheet/cells.ts';
 import { lineNames } from '#contract/powerups/spreadsheet/lines.ts';
 import { endOfContent, type SheetAxis, type Worksheet } from '#contract/powerups/spreadsheet.ts';
+import { isTooWide, markFull } from '../base/mark-full.ts';
 import type { ContentSize } from '../base/PowerUp.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
 import { columnWidth, headWidth, isDrawnWhole, rowHeight } from './sizes.ts';
@@ -106,7 +107,7 @@ export class SheetView {
       const name = rows[Number(row.dataset.row)];
       if (name) this.heights.set(name, row.offsetHeight);
     }
-    markFull(scroller);
+    markFull(scroller.querySelectorAll('th, td'), (cell) => isTooWide(cell) || isBroken(cell));
     if (scroller.scrollLeft !== left || scroller.scrollTop !== top) scroller.scrollTo({ left, top, behavior: 'instant' });
     this.follow();
   }
@@ -143,13 +144,13 @@ export class SheetView {
   }
 }
 
-/** Marks the cells whose text has no room: only these are cut. All are measured first, so that the sheet is laid out once. */
-function markFull(scroller: HTMLElement): void {
-  const changed = Array.from(scroller.querySelectorAll('th, td')).filter(
-    (cell) => cell.scrollWidth > cell.clientWidth !== cell.hasAttribute('data-full'),
-  );
-  for (const cell of changed) cell.toggleAttribute('data-full');
+/** Whether the text goes on after the first line, with which it ends for the eye: `spreadsheet.css`. */
+function isBroken(cell: Element): boolean {
+  if (!cell.matches('td[data-full]')) return false;
+  words.selectNodeContents(cell);
+  return words.getClientRects().length > 1;
 }
+const words = new Range();
 
 /** The position at which each line begins, and at last the end of all. */
 function startsOf(count: number, sizeOf: (line: number) => number): number[] {

@@ -115,7 +115,7 @@ test('what the toolbar does goes to all selected cells, and shows as the selecte
   expect([cell('C2').textContent, spreadsheet.document?.data.C2]).toEqual(['0049151', '0049151']);
   await userEvent.keyboard('{Escape}');
   const { height } = spreadsheet;
-  await userEvent.click(cell('A2'));
+  await page.getByText('A long remark').click();
   await tool('Wrap text').click();
   await expect.poll(() => spreadsheet.height).toBeGreaterThan(height + 10);
   await tool('Clear format').click();
@@ -207,14 +207,21 @@ test('a long text in the last column stays in sight, and the table where it is',
   expect([head?.top, head?.left]).toEqual([table?.top, table?.left]);
 });
 
+function endOfWords(cell: HTMLElement): number {
+  const words = new Range();
+  words.selectNodeContents(cell);
+  return words.getBoundingClientRect().right;
+}
+
 test('a text without room ends where the next cell holds something, and no other cell is cut, which would slow the board down', async () => {
   const long = 'Ask the pilot team again in May';
   const { cell } = await openSheet({ data: { A1: long, B1: 'Done', A2: long, A3: 'Open', A4: 'Rent', B4: '1200' } });
-  await expect.poll(() => getComputedStyle(cell('A1')).overflowX).toBe('hidden');
+  await expect.poll(() => endOfWords(cell('A1'))).toBeLessThan(cell('A1').getBoundingClientRect().right);
+  expect(getComputedStyle(cell('A1'), '::before').content).toContain('…');
   // It runs over free cells as far as these go.
   expect(getComputedStyle(cell('A2'))).toMatchObject({ overflowX: 'visible', clipPath: expect.stringContaining('inset') });
   const isCut = ({ overflow, clipPath }: CSSStyleDeclaration) => overflow !== 'visible' || clipPath !== 'none';
-  expect(['A3', 'A4', 'B4', 'C4'].filter((id) => isCut(getComputedStyle(cell(id))))).toEqual([]);
+  expect(['A1', 'A3', 'A4', 'B4', 'C4'].filter((id) => isCut(getComputedStyle(cell(id))))).toEqual([]);
 });
 
 test('a Reviewer selects cells and changes none', async () => {
