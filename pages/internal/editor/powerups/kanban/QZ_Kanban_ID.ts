@@ -20,6 +20,7 @@ import { movable } from '#editor/model/sharing/moving-items.ts';
 import { withProperties } from '../../components/base/kind.ts';
 import type { CopiedItem } from '../base/copied-items.ts';
 import { FieldWriting } from '../base/FieldWriting.ts';
+import { isTooLong, isTooWide, markFull } from '../base/mark-full.ts';
 import { type ContentSize, powerUpFont } from '../base/PowerUp.ts';
 import { downloadText } from '../base/PowerUpToolbar.ts';
 import type { ItemDialog, ItemSource } from '../planning/ItemDialog.ts';
@@ -83,6 +84,11 @@ export class QZ_Kanban_ID extends withProperties(Planning<KanbanBoard, typeof ka
       Math.max(0, ...Array.from(this.ground.querySelectorAll<HTMLElement>(selector), (each) => each.offsetHeight));
     const height = Math.max(200, highest('.kanban > header') + highest('.kanban-list') + 40);
     return { width: kanbanWidth(this.document?.columns.length ?? 0), height };
+  }
+
+  override laidOut(): void {
+    markFull(this.ground.querySelectorAll('.powerup-title'), isTooWide);
+    markFull(this.ground.querySelectorAll('.item-text'), isTooLong);
   }
 
   /** A board becomes as wide as its lists, whatever size the user has given it. */

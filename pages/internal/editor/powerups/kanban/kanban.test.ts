@@ -428,6 +428,20 @@ test.each([
   expect([kanban.tempTitle, editor.page?.undo.length]).toEqual([title, cards ? 1 : 0]);
 });
 
+test('from afar dots stand for icons, and everything keeps its place', async () => {
+  const { editor, kanban, all } = await open();
+  const isShown = () => all('svg').some((icon) => icon.checkVisibility());
+  const leftOf = (element: Element) => element.getBoundingClientRect().left;
+  const places = () =>
+    all('article, h2, h3, button, .qz-tag').map((element) => Math.round((leftOf(element) - leftOf(kanban.element)) / editor.SCALE));
+  const before = [places(), kanban.height];
+  editor.zoomTo(0.15);
+  await expect.poll(isShown).toBe(false);
+  expect([places(), kanban.height]).toEqual(before);
+  editor.zoomTo(1);
+  await expect.poll(isShown).toBe(true);
+});
+
 test('far from the view a board has the height that the cards of several people need together', async () => {
   const far = stored(encodeDocument(sample()), 'far', 30_000);
   const { editor, kanban } = await open(stored(encodeDocument(sample())) + far);

@@ -34,7 +34,7 @@ export function assigneeAvatar(assignee: Assignee, members: readonly ProjectMemb
     .slice(0, 2)
     .map(([first = '']) => first.toUpperCase());
   const picture = findMemberByEmail(members, keyOf(assignee))?.profileImage;
-  return html`<span class="qz-avatar" role="img" aria-label=${name || keyOf(assignee)} title=${name} style="--peer: ${peerColor(keyOf(assignee) || name)}"
+  return html`<span class="qz-avatar ${picture ? 'has-picture' : ''}" role="img" aria-label=${name || keyOf(assignee)} title=${name} style="--peer: ${peerColor(keyOf(assignee) || name)}"
     >${initials.length > 0 ? initials : '?'}${pictureIfAny(picture, { isEager: true })}</span
   >`;
 }
