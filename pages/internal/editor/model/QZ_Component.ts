@@ -277,6 +277,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   carriedBy: (() => Point) | null = null;
   /** Whether the element shows what the component is. Far from the view it does not. */
   isDrawn = true;
+  /** Whether only its place shows, as others are drawn before it. */
+  isAwaited = false;
   /** The position in the stack, 1 for the bottom. */
   private level = 0;
   /** How many places the element shows above its position, as while it is dragged. */
@@ -506,6 +508,10 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
     this.clipPath = clipPath;
     if (this.canvasElement) this.canvasElement.style.clipPath = clipPath;
   }
+
+  /** In sight, but others are drawn first: until its turn comes, an empty sheet shows. For kinds of which each takes the browser long. */
+  showPlace?(): void;
+  hidePlace?(): void;
 
   /** Redraws at once near the view. Far from it, the element is taken out of layout and painting. */
   renderIfNear(): void {

@@ -28,7 +28,10 @@ export interface ViewDependent {
 }
 
 /** How many elements of tables and the like come into view in one frame. Components with no more than so many others do not count. */
-const [elementsAtOnce, elementsOfSmall] = [2000, 20];
+const [elementsAtOnce, elementsOfSmall] = [1000, 20];
+/** A longer text takes the browser its time, too: so many letters of it as much as an element. */
+const [longText, lettersPerElement] = [500, 80];
+const nowhere: Box = { x: Number.NaN, y: Number.NaN, width: 0, height: 0 };
 
 /** A page of the project with its components, or a folder that only orders other entries. */
 export class QZ_Page {
@@ -94,8 +97,10 @@ export class QZ_Page {
   private readonly byCid = new Map<string, QZ_Component>();
   /** The `element`, once somebody has asked for that. */
   layer: HTMLElement | null = null;
-  /** What has no place in the layer yet. */
+  /** What has no place in the layer yet, the next one last. */
   private undrawn: QZ_Component[] = [];
+  /** What is in view and waits for its turn. */
+  private awaited: readonly QZ_Component[] = [];
   /** Only components that reach into it are drawn; without it, as in a picture, all are. */
   drawnArea: Readonly<Box> | null = null;
 
@@ -187,8 +192,33 @@ export class QZ_Page {
     if (this.layer) return this.layer;
     this.layer = Object.assign(document.createElement('div'), { id: `qzPage${this.eid}` });
     this.renderNow();
-    this.undrawn = this.childComponents.data.toReversed();
+    const { data } = this.childComponents;
+    const { drawnArea } = this;
+    const large = data.filter(isLarge);
+    this.undrawn = [...(drawnArea ? fromMiddle(large, drawnArea) : large), ...data.filter((component) => !isLarge(component))].reverse();
     return this.layer;
+  }
+
+  /** How many components it has of which each takes the browser long. */
+  get largeCount(): number {
+    return this.childComponents.data.filter(isLarge).length;
+  }
+
+  /** Leaves those that are not drawn yet to `setDrawnArea`, which shows their places until then. */
+  postponeLarge(): void {
+    const { layer, undrawn, drawnArea } = this;
+    const large = undrawn.filter(isLarge);
+    if (!layer || large.length === 0) return;
+    this.undrawn = undrawn.filter((component) => !isLarge(component));
+    this.drawnArea = nowhere;
+    for (const component of large) if (component.onPage === this) component.enter(layer);
+    this.drawnArea = drawnArea;
+    this.awaited = large;
+  }
+
+  /** Whether components wait for their turn. */
+  get isBehind(): boolean {
+    return this.awaited.length > 0;
   }
 
   /** Draws for so many milliseconds. True once all is in the layer. */
@@ -219,12 +249,18 @@ export class QZ_Page {
       else (areOverlapping(component.outerBox, shown) ? inView : around).push(component);
     }
     let left = others === Number.POSITIVE_INFINITY ? others : elementsAtOnce;
-    for (const component of [...inView, ...around.slice(0, others)]) {
-      if (left <= 0) return false;
+    const wanted = [...fromMiddle(inView, shown), ...around.slice(0, others)];
+    const count = wanted.findIndex((component) => {
+      if (left <= 0) return true;
       component.renderIfNear();
-      left -= Math.max(0, component.element.getElementsByTagName('*').length - elementsOfSmall);
-    }
-    return around.length <= others;
+      left -= Math.max(0, component.element.getElementsByTagName('*').length - elementsOfSmall) + longPartOf(component) / lettersPerElement;
+      return false;
+    });
+    const before = this.awaited;
+    this.awaited = count < 0 ? [] : wanted.slice(count, inView.length);
+    for (const component of before) if (!component.isNear) component.hidePlace?.();
+    for (const component of this.awaited) component.showPlace?.();
+    return count < 0 && around.length <= others;
   }
 
   followScale(): void {
@@ -265,6 +301,7 @@ export class QZ_Page {
     this.layer?.remove();
     this.layer = null;
     this.undrawn = [];
+    this.awaited = [];
     this.drawnArea = null;
   }
 
@@ -317,6 +354,17 @@ export class QZ_Page {
     this.byCid.delete(component.cid);
     if (this.layer) component.leaveLayer();
   }
+}
+
+const longPartOf = ({ text = '' }: QZ_Component & { readonly text?: string }): number => Math.max(0, text.length - longText);
+const isLarge = (component: QZ_Component): boolean => component.showPlace !== undefined || longPartOf(component) > 0;
+
+/** What lies in the middle of the box comes first. */
+function fromMiddle(components: readonly QZ_Component[], { x, y, width, height }: Box): readonly QZ_Component[] {
+  const distanceOf = ({ outerBox: box }: QZ_Component) =>
+    Math.hypot(box.x + box.width / 2 - x - width / 2, box.y + box.height / 2 - y - height / 2);
+  const distances = new Map(components.map((component) => [component, distanceOf(component)]));
+  return components.toSorted((one, other) => (distances.get(one) ?? 0) - (distances.get(other) ?? 0));
 }
 
 const nothingUnread = () => ({ attributes: '', settings: '', elements: '' });

@@ -3,6 +3,9 @@ import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import type { EditorController } from '../EditorController.ts';
 
+/** In milliseconds: the page itself is not kept waiting. */
+const fontTime = 400;
+
 /** The fonts that the components of the project are written in. */
 export const fontOperations = {
   /** Loads the font of a component, and records it among those that the project uses. */
@@ -17,5 +20,11 @@ export const fontOperations = {
   addFonts({ childComponents }: QZ_Page): void {
     const byFont = new Map(childComponents.data.map((component) => [Reflect.get(component, 'fontType'), component]));
     for (const component of byFont.values()) this.addFont(component);
+  },
+
+  /** Resolves when the letters of a page are there, or take long: whatever was laid out without them has to be laid out again. */
+  async whenFontsCome({ childComponents }: QZ_Page): Promise<void> {
+    const families = new Set(childComponents.data.map((component) => fontFamilyOf(component as FontChoice)));
+    await Promise.race([loadFonts([...families]), new Promise((resolve) => setTimeout(resolve, fontTime))]);
   },
 } satisfies ThisType<EditorController>;

@@ -41,6 +41,10 @@ const answers = new WeakMap<QZ_Page, Asked>();
 
 /** Reading so many components takes a while, and so does drawing them. */
 const many = 100;
+/** The same for tables, long texts and the like, of which each takes the browser long. */
+const manyLarge = 8;
+/** How long these hold up what else is on the page, in milliseconds. Later ones come into view over the next frames. */
+const largeTime = 200;
 /** How long components are drawn at a stretch, in milliseconds. */
 const portion = 15;
 /** How many of them are laid out at once, at most. */
@@ -139,7 +143,8 @@ export const loadingOperations = {
     this.redraw();
     try {
       await Promise.all(pages.map((each) => this.loadPage(each)));
-      if (page.childComponents.size() > many && !this.RENDER) await drawAhead(this, pages, isFirst && !this.glimpse);
+      const isLong = page.childComponents.size() > many || page.largeCount > manyLarge;
+      if (isLong && !this.RENDER) await drawAhead(this, pages, isFirst && !this.glimpse);
       if (this.loadedPages === pages) showLoadedPages(this);
     } catch (error) {
       if (this.loadedPages === pages) {
@@ -283,6 +288,7 @@ export function showLoadedPages(editor: EditorController): void {
     element.style.contentVisibility = '';
     above = element;
   }
+  if (loadedPages.some(({ isBehind }) => isBehind)) editor.widenDrawnArea();
   pages.style.opacity = '';
   editor.glimpse?.remove();
   editor.tellView();
@@ -308,6 +314,8 @@ async function drawAhead(editor: EditorController, pages: readonly QZ_Page[], is
     if (editor.loadedPages !== pages) return;
   }
   const coming = pages.filter(({ layer }) => !layer);
+  await Promise.all(coming.map((page) => editor.whenFontsCome(page)));
+  if (editor.loadedPages !== pages) return;
   for (const page of coming) page.drawnArea = editor.glimpse ? seen : (page.drawnArea ?? { ...seen, x: 0, y: 0 });
   const layers = coming.map((page) => page.beginLayer());
   // The browser would lay out and paint all that is there with each portion.
@@ -317,6 +325,7 @@ async function drawAhead(editor: EditorController, pages: readonly QZ_Page[], is
   // With each part the browser looks again at those before it, so a small rest does not get one of its own. The last is laid out as it shows.
   const part = count / Math.ceil(count / laidOutAtOnce);
   let laidOut = 0;
+  const largeEnd = performance.now() + largeTime;
   while (editor.loadedPages === pages && !coming.every((page) => page.drawFor(portion))) {
     const drawn = layers.reduce((sum, { childElementCount }) => sum + childElementCount, 0);
     // What is asked for its place is laid out, though it does not show yet: all at once that would take half a second.
@@ -324,6 +333,7 @@ async function drawAhead(editor: EditorController, pages: readonly QZ_Page[], is
       for (const layer of layers) layer.lastElementChild?.getBoundingClientRect();
       laidOut = drawn;
     }
+    if (performance.now() > largeEnd) for (const page of coming) page.postponeLarge();
     await giveWay();
   }
 }

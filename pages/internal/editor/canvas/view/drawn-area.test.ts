@@ -92,6 +92,21 @@ test('many tables come into view over several frames, so that none holds the win
   expect(Math.max(...steps)).toBeLessThan(count / 3);
 });
 
+test('tables that wait for their turn show as sheets, and those in the middle come first', async () => {
+  const { editor, page } = await openSheets();
+  const { data } = page.childComponents;
+  expect(page.getComponentByCID('t99')?.element.childElementCount).toBe(0);
+  editor.zoomTo(0.1);
+  await expect.poll(() => page.isBehind).toBe(true);
+  const { x, y } = editor.viewCenter;
+  const distanceOf = ({ outerBox }: QZ_Component) => Math.hypot(outerBox.x + 180 - x, outerBox.y + 130 - y);
+  const nearest = data.toSorted((one, other) => distanceOf(one) - distanceOf(other))[0];
+  const waiting = data.find(({ isAwaited }) => isAwaited);
+  expect([nearest?.isDrawn, waiting?.isDrawn, waiting?.element.checkVisibility()]).toEqual([true, false, true]);
+  await expect.poll(() => page.isBehind).toBe(false);
+  expect(data.filter(({ element }) => !element.querySelector('td')?.checkVisibility({ contentVisibilityAuto: true }))).toEqual([]);
+});
+
 test('a table that shows comes before all that lie around the view, also when it lies on top of them', async () => {
   const { page } = await openSheets();
   const last = page.getComponentByCID('t99') as QZ_Component;

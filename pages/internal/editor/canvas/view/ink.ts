@@ -61,7 +61,7 @@ export function lightenInk(component: QZ_Component, isOnBoard: boolean): void {
 export function lightenAllInk(components: Iterable<QZ_Component>, isBoardDark = true): void {
   const grounds: { readonly box: Box; readonly isFollowing: boolean }[] = [];
   for (const component of components) {
-    if (!component.isDrawn || !component.isShown) continue;
+    if (!(component.isDrawn || component.isAwaited) || !component.isShown) continue;
     const box = uprightBox(component);
     const isInk = inkOf(component) !== undefined;
     // What a frame cuts off shows only on that frame, wherever its middle is.

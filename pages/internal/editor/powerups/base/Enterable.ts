@@ -292,8 +292,33 @@ export abstract class Enterable extends QZ_Component {
   override enter(layer: HTMLElement): void {
     followers.add(this.follower);
     if (this.laidOut) watchRoom(this, this.ground);
+    // Else its element would begin with all that is in it.
+    if (!this.ground.parentElement && !this.isNear) this.isDrawn = false;
     this.element.addEventListener('pointerenter', this.placeButton);
     super.enter(layer);
+  }
+
+  override showPlace(): void {
+    if (this.isAwaited || !this.isShown) return;
+    const { element, ground, x, y, width, height, angle } = this;
+    this.isAwaited = true;
+    ground.style.contentVisibility = 'hidden';
+    if (!ground.isConnected) element.append(ground);
+    const place = { left: `${x}px`, top: `${y}px`, width: `${width}px`, height: `${height}px`, rotate: angle ? `${angle}deg` : '' };
+    Object.assign(element.style, place, { display: '' });
+  }
+
+  override hidePlace(): void {
+    if (!this.isAwaited) return;
+    this.isAwaited = false;
+    this.ground.style.contentVisibility = '';
+    if (!this.isDrawn) this.element.style.display = 'none';
+  }
+
+  override renderNow(): void {
+    if (this.isAwaited && this.laidOut) fitSoon(this);
+    this.hidePlace();
+    super.renderNow();
   }
 
   private readonly placeButton = () => this.presence.placeButton();
@@ -343,7 +368,8 @@ export abstract class Enterable extends QZ_Component {
     },
     renderNow: () => {
       this.presence.follow();
-      if (this.wasForReaders !== this.isForReaders) this.redraw();
+      // What was never drawn is drawn for whoever is there when its turn comes.
+      if (this.wasForReaders !== undefined && this.wasForReaders !== this.isForReaders) this.redraw();
       this.sharpenSoon();
       if (this.isDrawn) followDistanceSoon(this);
     },

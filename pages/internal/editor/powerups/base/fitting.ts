@@ -2,6 +2,7 @@ import type { ContentSize } from './PowerUp.ts';
 
 interface Fitted {
   readonly ground: HTMLElement;
+  readonly isAwaited?: boolean;
   readonly neededSize?: ContentSize | undefined;
   takeSize?(size: ContentSize): void;
   laidOut?(): void;
@@ -49,7 +50,9 @@ export function withHidden<Answer>(components: Iterable<Pick<Fitted, 'ground'>>,
 
 const rooms = new WeakMap<Element, Fitted>();
 const watched = new ResizeObserver((entries) => {
-  for (const { target } of entries) rooms.get(target)?.laidOut?.();
+  const laidOut = entries.flatMap(({ target }) => rooms.get(target) ?? []);
+  // What waits for its turn would be laid out to be looked at.
+  for (const component of laidOut) if (!component.isAwaited) component.laidOut?.();
 });
 
 /** Fits the component when its room changes without a new drawing, as in focus mode when the window becomes larger. */

@@ -1,7 +1,18 @@
-/** Marks with `data-full` what has no room for its words: only that is cut. All are measured first, so that the page is laid out once. */
+const changing = new Set<Element>();
+
+/** Marks with `data-full` what has no room for its words: only that is cut. */
 export function markFull(elements: Iterable<Element>, isFull: (element: Element) => boolean): void {
-  const changed = Array.from(elements).filter((element) => isFull(element) !== element.hasAttribute('data-full'));
-  for (const element of changed) element.toggleAttribute('data-full');
+  for (const element of elements) {
+    if (isFull(element) === element.hasAttribute('data-full')) continue;
+    // Not before all components that have been drawn are measured: each mark has the page laid out anew.
+    if (changing.size === 0) queueMicrotask(changeAll);
+    changing.add(element);
+  }
+}
+
+function changeAll(): void {
+  for (const element of changing) element.toggleAttribute('data-full');
+  changing.clear();
 }
 
 export const isTooWide = ({ scrollWidth, clientWidth }: Element): boolean => scrollWidth > clientWidth;
