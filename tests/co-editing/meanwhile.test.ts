@@ -1,6 +1,7 @@
 import type { BrowserContext } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
 import type { QZ_Kanban_ID } from '#editor/powerups/kanban/QZ_Kanban_ID.ts';
+import type { QZ_Spreadsheet_ID } from '#editor/powerups/spreadsheet/QZ_Spreadsheet_ID.ts';
 import { Stage } from './Stage.ts';
 import { Windows } from './Windows.ts';
 import { Wire } from './Wire.ts';
@@ -94,6 +95,29 @@ test.for([
     expect((await grace.evaluate(() => hands.apart.board())).split('Tea for all of us')).toHaveLength(2);
   },
 );
+
+test('when two write in one cell during an outage, one version stands, and both read what has become of the other', async () => {
+  const { windows, owner, wire, open } = await start();
+  const grace = await open();
+  await owner.evaluate(() =>
+    hands.main.editorController.invokeComponent('QZ_Spreadsheet_ID', 'new_noundo', 0, 0, { values: { cid: 'sheet' } }),
+  );
+  await windows.quiet();
+  wire.cut();
+  await grace.waitForFunction(() => hands.main.rtc?.socketDisconnected);
+  const write = (text: string) => {
+    const sheet = hands.main.editorController.getComponentByCId('sheet') as QZ_Spreadsheet_ID;
+    hands.edit([sheet], () => sheet.change('setcells', { values: { A1: text } }));
+  };
+  await owner.evaluate(write, 'Rent of the office');
+  await grace.evaluate(write, 'Tea for all of us');
+  wire.mend();
+  await owner.getByText('Somebody else has replaced or deleted what you wrote').waitFor();
+  await grace.getByText('You have replaced or deleted what somebody else has just written').waitFor();
+  const drawers = [owner, grace].map((page) => page.evaluate(() => hands.apart.drawer()));
+  expect(await Promise.all(drawers)).toEqual([[expect.stringContaining('Rent')], [expect.stringContaining('Rent')]]);
+  expect(await owner.evaluate(() => hands.apart.board())).toContain('Tea for all of us');
+});
 
 test('what one has written during an outage, in a window that has closed, is offered when others have deleted its place since', async () => {
   const { windows, owner, wire, open } = await start();

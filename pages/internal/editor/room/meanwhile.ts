@@ -1,6 +1,6 @@
 import { holdsWords } from '#common/kept/holds-words.ts';
 import type { Edit, NumberedEdit } from '#contract/rooms/edits.ts';
-import { type Loss, loseWork } from '../canvas/project/lost-work.ts';
+import { type Loss, loseWork, writtenMeanwhile } from '../canvas/project/lost-work.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
@@ -14,7 +14,6 @@ import { lossOf, missingIn, textOf, withoutBegun } from './keeping.ts';
 import type { RoomController } from './RoomController.ts';
 import { isProperty, removedBy } from './writes.ts';
 
-const writtenMeanwhile = 'Somebody else has written in what you have deleted';
 /** So much has happened since that the service does not know it one by one any more. */
 const perhapsWritten = 'Others may have written in what you have deleted';
 

@@ -21,6 +21,14 @@ export interface Loss {
   readonly isThere?: () => boolean;
 }
 
+export const writtenMeanwhile = 'Somebody else has written in what you have deleted';
+
+/** What the user reads where the thing itself is still there, as when two have written in one cell while one of them was offline. */
+const reasonsWhereItStays = new Map([
+  [deletedByOthers, 'Somebody else has replaced or deleted what you wrote'],
+  [writtenMeanwhile, 'You have replaced or deleted what somebody else has just written'],
+]);
+
 /** What comes together is one thing in the drawer and one notice. What takes the place of something follows it that soon, in milliseconds. */
 const togetherTime = 600;
 
@@ -56,6 +64,11 @@ class LostWork {
     private readonly end: () => void,
   ) {}
 
+  private get name(): string {
+    const stays = this.losses.every(({ component }) => !component);
+    return (stays && reasonsWhereItStays.get(this.reason)) || this.reason;
+  }
+
   add(losses: readonly Loss[]): void {
     for (const loss of losses) {
       const known = this.losses.filter(({ component }) => component && component.cid === loss.component?.cid);
@@ -72,7 +85,7 @@ class LostWork {
   private keep(): Promise<void> {
     const words = this.losses.map((loss) => loss.words.trim()).filter(Boolean);
     const copied = this.copied;
-    return leaveWords(this.reason, words.join('\n\n'), {
+    return leaveWords(this.name, words.join('\n\n'), {
       id: this.id,
       ...(copied && { copied }),
       isOfOthers: this.isOfOthers,
@@ -101,8 +114,8 @@ class LostWork {
     told.set(this.editor, this);
     const canReturn = this.isOfOthers || this.reason === deletedByOthers;
     if (canReturn && this.editor.EDITOR && lost.some(({ component }) => component))
-      notice(this.reason, { action: 'Bring it back', run: () => void this.bringBack(), time: 20_000 });
-    else notice(this.reason, { action: 'Show', run: () => void this.show(), time: 20_000 });
+      notice(this.name, { action: 'Bring it back', run: () => void this.bringBack(), time: 20_000 });
+    else notice(this.name, { action: 'Show', run: () => void this.show(), time: 20_000 });
   }
 
   private async show(): Promise<void> {
