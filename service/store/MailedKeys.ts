@@ -70,7 +70,8 @@ export const mailedKeyTables: Tables = {
   'mailed keys know how long they hold': 'ALTER TABLE mailedKeys ADD lifetime INTEGER NOT NULL DEFAULT 0;',
   'links to a new password are mailed keys': `
     ALTER TABLE mailedKeys ADD endsEarlier INTEGER NOT NULL DEFAULT 1;
-    INSERT INTO mailedKeys (hash, opens, endDate, endsEarlier)
-      SELECT hash, 'password ' || accountId, passwordResets.createDate + 3600000, 0 FROM passwordResets JOIN users USING (username);
+    INSERT INTO mailedKeys (hash, opens, endDate, lifetime, mail, endsEarlier)
+      SELECT hash, 'password ' || accountId, passwordResets.createDate + 3600000, 3600000, mail, 0
+      FROM passwordResets JOIN users USING (username);
     DROP TABLE passwordResets;`,
 };

@@ -119,8 +119,8 @@ export const newcomerTables: Tables = {
     );`,
   'links to a new account name their mail': 'ALTER TABLE newcomers ADD mail TEXT;',
   'links to a new account are mailed keys': `
-    INSERT INTO mailedKeys (hash, opens, endDate, endsEarlier)
-      SELECT hash, 'account ' || lower(address), createDate + ${day}, 0 FROM newcomers;
+    INSERT INTO mailedKeys (hash, opens, endDate, lifetime, mail, endsEarlier)
+      SELECT hash, 'account ' || lower(address), createDate + ${day}, ${day}, mail, 0 FROM newcomers;
     ALTER TABLE newcomers RENAME TO formerNewcomers;
     CREATE TABLE newcomers (
       hash TEXT PRIMARY KEY REFERENCES mailedKeys (hash) ON DELETE CASCADE,

@@ -36,7 +36,7 @@ const site = createServer(({ url }, response) => {
     return;
   }
   if (url === '/plan') {
-    response.writeHead(200, { 'content-type': 'application/octet-stream' }).end('%PDF-1.7');
+    response.writeHead(200, { 'content-type': 'application/octet-stream' }).end('\r\n%PDF-1.7');
     return;
   }
   if (url === '/loop' || url === '/moved') response.writeHead(302, { location: url === '/loop' ? url : '/news/' });
@@ -220,26 +220,31 @@ test('our pages get a picture or a PDF from elsewhere, and nobody else, nor anyt
       await fetch(`${service.url}files/outside?${new URLSearchParams({ u: `http://127.0.0.1:${port}/${path}` })}`, { headers: { referer } })
     ).text();
   expect(await seen('a.gif', 'http://app.localhost/')).toBe('GIF89a');
-  expect(await seen('plan', 'http://app.localhost/')).toBe('%PDF-1.7');
+  expect(await seen('plan', 'http://app.localhost/')).toBe('\r\n%PDF-1.7');
   expect([await seen('a.gif', 'https://example.com/'), await seen('news', 'http://app.localhost/')]).toEqual([
     expect.stringContaining('no such picture'),
     expect.stringContaining('no picture'),
   ]);
 });
 
-test.runIf(publicAddress)('pictures that never come hold up nobody but who asks for them', async () => {
-  vi.stubEnv('QZ_FETCH_PRIVATE', 'true');
-  const leaving = new AbortController();
-  const see = async (path: string, from: string) => {
-    const headers = { referer: 'http://app.localhost/', 'x-forwarded-for': from };
-    const address = `${service.url}files/outside?${new URLSearchParams({ u: `http://127.0.0.1:${port}/${path}` })}`;
-    return (await fetch(address, { headers, signal: leaving.signal })).text();
-  };
-  const asked = vi.fn();
-  site.on('request', asked);
-  const never = Array.from({ length: 12 }, () => see('slow', '192.0.2.9').catch(() => {}));
-  await expect.poll(() => asked.mock.calls.length).toBeGreaterThan(3);
-  const came = await Promise.race([see('a.gif', '198.51.100.7'), ...never]);
-  leaving.abort();
-  expect(came).toBe('GIF89a');
-});
+test.runIf(publicAddress).each(['a stranger', 'a member'])(
+  'pictures that never come hold up nobody but %s who asks for them',
+  async (who) => {
+    vi.stubEnv('QZ_FETCH_PRIVATE', 'true');
+    const leaving = new AbortController();
+    const member = who === 'a member' ? await service.signUp('grace@example.com') : undefined;
+    const see = async (path: string, from: string) => {
+      const proof = path === 'slow' && member ? proofOf(member) : {};
+      const headers = { referer: 'http://app.localhost/', 'x-forwarded-for': from, ...proof };
+      const address = `${service.url}files/outside?${new URLSearchParams({ u: `http://127.0.0.1:${port}/${path}` })}`;
+      return (await fetch(address, { headers, signal: leaving.signal })).text();
+    };
+    const asked = vi.fn();
+    site.on('request', asked);
+    const never = Array.from({ length: 12 }, () => see('slow', '192.0.2.9').catch(() => {}));
+    await expect.poll(() => asked.mock.calls.length).toBe(member ? 8 : 4);
+    const came = await Promise.race([see('a.gif', '198.51.100.7'), ...never]);
+    leaving.abort();
+    expect(came).toBe('GIF89a');
+  },
+);
