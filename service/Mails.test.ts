@@ -110,6 +110,24 @@ test('whoever asks for a new password reads whether mails leave, also for an add
   expect(await ask()).toBe('sent');
 });
 
+test('strangers do not learn from a mail server without room who has an account', async () => {
+  const service = await startTestService();
+  onTestFinished(() => service.close());
+  const post = await startTestPost();
+  const { username } = await service.signUp('cleo@example.com');
+  for (const full of ['MAIL FROM', 'RCPT TO', 'DATA'] as const) {
+    post.full = full;
+    const failed = vi.spyOn(console, 'error').mockImplementation(() => {});
+    await fetch(`${service.url}forgotPassword.jsp`, { method: 'POST', body: new URLSearchParams({ uname: username }) });
+    await expect.poll(() => failed.mock.calls.join()).toContain('452 Not now');
+    failed.mockRestore();
+    expect((await (await fetch(`${service.url}about`)).json()).mail).toBe('sent');
+  }
+  post.full = '';
+  await service.inside.mails.sendWaiting();
+  expect(post.taken).toHaveLength(3);
+});
+
 test('the hour of a link to a new password begins when the mail server takes the mail', async () => {
   const service = await startTestService();
   onTestFinished(() => service.close());

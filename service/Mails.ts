@@ -168,18 +168,18 @@ export class Mails {
       await this.#sending(() => post(readMail(file)), cause);
       rmSync(file);
     } catch (error) {
-      const { message, code, command, response, responseCode = 0 } = error as MailError;
+      const { message, code, response, responseCode = 0 } = error as MailError;
       this.#report(`The mail server did not take ${file}: ${message}`);
-      // About this very mail; anything else is about the server.
-      if (responseCode >= 500 && (code === 'EENVELOPE' || code === 'EMESSAGE')) {
+      const isAboutMail = code === 'EENVELOPE' || code === 'EMESSAGE';
+      if (isAboutMail && responseCode >= 500) {
         const { to, sender } = readMail(file);
         const isLate = Date.now() - statSync(file).mtimeMs > patienceOfUsers;
         renameSync(file, file + refused);
         if (sender && isLate) this.#listener?.refused(sender, to, response ?? message);
         return { state: 'refused', reply: response };
       }
-      // A mailbox that is busy says nothing of the server.
-      if (command !== 'RCPT TO') this.#isReached = false;
+      // Strangers would learn from it that there is a mail, and so an account: to them counts only what a look meets, too.
+      if (!isAboutMail) this.#isReached = false;
       clearTimeout(this.#nextTry);
       this.#nextTry = setTimeout(() => this.sendWaiting(), untilNextTry).unref();
       return { state: 'delayed' };
@@ -210,7 +210,7 @@ export class Mails {
 /** In a mail, what anybody has written, a visitor too, is told from what the service says, as from an address of its own. */
 export const quoted = (words: string): string => words.replaceAll(/^|\r?\n|[\r\u2028\u2029]/g, (end) => `${end && '\n'}> `);
 
-type MailError = Error & { code?: string; command?: string; response?: string; responseCode?: number };
+type MailError = Error & { code?: string; response?: string; responseCode?: number };
 
 const keyOf = (to: string, by = to) => `${by} ${to}`.toLowerCase();
 

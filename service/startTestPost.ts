@@ -10,6 +10,8 @@ export async function startTestPost() {
     mood: 'ready' as 'ready' | 'busy' | 'silent',
     /** An address that has no mailbox there. */
     refused: 'nobody@example.com',
+    /** The command at which it says that it has no room now. */
+    full: '' as '' | 'MAIL FROM' | 'RCPT TO' | 'DATA',
     taken: [] as { to: string; subject: string; text: string }[],
     /** How many it had no time for. */
     turnedAway: 0,
@@ -23,9 +25,14 @@ export async function startTestPost() {
       if (post.mood === 'busy') post.turnedAway++;
       if (post.mood !== 'silent') answer(post.mood === 'busy' ? refusal(421, 'Busy') : null);
     },
-    onRcptTo: ({ address }, _session, answer) => answer(address === post.refused ? refusal(550, 'No such user') : null),
+    onMailFrom: (_address, _session, answer) => answer(post.full === 'MAIL FROM' ? noRoom : null),
+    onRcptTo({ address }, _session, answer) {
+      if (post.full === 'RCPT TO') answer(noRoom);
+      else answer(address === post.refused ? refusal(550, 'No such user') : null);
+    },
     onData: async (stream, _session, answer) => {
       const { to, subject = '', text = '' } = await PostalMime.parse(Buffer.concat(await stream.toArray()));
+      if (post.full === 'DATA') return answer(noRoom);
       post.taken.push({ to: to?.[0]?.address ?? '', subject, text: text.trim() });
       answer();
     },
@@ -43,3 +50,5 @@ export async function startTestPost() {
 }
 
 const refusal = (responseCode: number, message: string) => Object.assign(new Error(message), { responseCode });
+
+const noRoom = refusal(452, 'Not now');
