@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
+import { tellLocale } from '#contract/locale.ts';
 import { fieldValueIn, type TableFieldType } from '#contract/powerups/boardtable/document.ts';
 import { boardTableChanges, readBoardTable, tableFromGrid } from '#contract/powerups/boardtable.ts';
 import type { Change } from '#contract/rooms/changes.ts';
@@ -10,9 +11,11 @@ type Edit = Change<'propSingle'>;
 
 const people = [{ id: 'ada@x.org', name: 'Ada Byron' }];
 const types: readonly TableFieldType[] = ['text', 'number', 'select', 'multi', 'date', 'checkbox', 'person', 'url', 'stickies', 'media'];
-const texts = ['', '7', '1.234,5', 'Late', 'late; Early', '2027-03-04', '31.12.2026', 'Ada', 'https://x.org/a.png', 'no', '12 kg'];
+const texts = ['', '7', '1.234,5', '1.250', 'Late', 'late; Early', '2027-03-04', '31.12.2026', 'Ada', 'https://x.org/a.png', 'no', '12 kg'];
 
-/** A window whose own edits wait for the service, which has numbered `log`. */
+afterEach(() => tellLocale(''));
+
+/** A window whose own edits wait for the service, which has numbered `log`. Its user writes as in their own country. */
 class Peer {
   private readonly table = Object.defineProperty(new QZ_BoardTable_ID(), 'people', { value: people });
   private readonly waiting: Edit[] = [];
@@ -23,9 +26,11 @@ class Peer {
   constructor(
     public text: string,
     private readonly log: { readonly by: Peer; readonly edit: Edit }[],
+    private readonly locale: string,
   ) {}
 
   edit({ next, pick }: ReturnType<typeof randomNumbers>): void {
+    tellLocale(this.locale);
     const step = next(6) === 0 ? this.steps.pop() : undefined;
     if (step) {
       this.store(mergeProperty(this.table, 'tableData', step[1], step[0], this.text, true), true);
@@ -66,6 +71,7 @@ class Peer {
     const next = this.log[this.seen];
     if (!next) return false;
     this.seen++;
+    tellLocale(this.locale);
     if (next.by === this) {
       this.waiting.shift();
       this.sent--;
@@ -81,7 +87,7 @@ test('while fields are converted and written in at once, all windows come to the
     const line = () => [pick(texts), pick(texts), pick(texts)];
     const first = JSON.stringify(tableFromGrid([['A', 'B', 'C'], line(), line(), line()]));
     const log: { readonly by: Peer; readonly edit: Edit }[] = [];
-    const peers = [0, 1, 2].map(() => new Peer(first, log));
+    const peers = ['en-US', 'de-DE', 'ar-EG'].map((locale) => new Peer(first, log, locale));
     for (let time = 0; time < 60; time++) {
       const peer = pick(peers);
       pick([() => peer.edit(random), () => peer.receive(), () => peer.send()])();

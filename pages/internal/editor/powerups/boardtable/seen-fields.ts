@@ -36,7 +36,7 @@ export function seenIn(
   const ids = convertedIn(before.cols, after.cols);
   const types = new Set([...before.cols, ...after.cols].flatMap(({ id, type }) => (ids.includes(id) ? type : [])));
   const readers = {
-    ...(customsOf().hasDecimalComma && { hasDecimalComma: true }),
+    hasDecimalComma: customsOf().hasDecimalComma,
     ...(types.has('person') && { people: people().map(({ id, name }) => ({ id, name })) }),
   };
   if (ids.length === 0) {
