@@ -119,7 +119,7 @@ const figures = /(?<=\p{L})\d+(?:[.,]\d+)*|[+\-−]?(?:(?<!\p{L})[.,])?\d(?:[\d.
 
 /** Behind digits these are a part of the number: of 12.5 lakh nobody means 12.5. */
 const manifold =
-  /^\s*(?:k|(?:tsd|mio|mrd|mn|bn|cr|thousand|mil|milh(?:ão|ões)|lakhs?|lacs?|crores?|(?:m|b)illi(?:on|arde)(?:s|en|n)?|ألف|مليون|مليار|लाख|करोड़)|[千万萬億亿])(?![\p{L}\p{M}])/iu;
+  /^\s*(?:k|(?:tsd|tys|tis|тыс|mio|mrd|mln|mld|mlrd|млн|млрд|mn|bn|cr|thousand|mille|mil|milh(?:ão|ões)|mil(?:l?i?[oó]n|jo|jar|yon|yar|l?iar)\p{L}*|billion\p{L}*|lakhs?|lacs?|crores?|ألف|مليون|مليار|लाख|करोड़)|[千万萬億亿])(?![\p{L}\p{M}])/iu;
 
 /**
  * The part of a text that is the one number in it: of "about 1.200 m2" that is 1.200. Digits that only spaces part are one, as of a phone.

@@ -23,6 +23,7 @@ test.each<[string, number | undefined]>([
   ['12 m2', 12], ['about 1,234.5 kg', 1234.5], ['1 234,5 kg', 1234.5], ['ABC12', 12], ['Nr.12', 12], ['letters', undefined],
   ['0170 1234567', 1701234567], ['+49 170 1234567', 491701234567], ['12 34', 1234], ['9999 9999 9999 9999', undefined],
   ['2027-01-02', undefined], ['10-20', undefined], ['12.50 3', undefined], ['Q1 2027', undefined], ['12 m2, 3 rooms', undefined], ['8h30', undefined], ['ca. 7', 7], ['₹ 12.5 lakh', undefined], ['1,5 Mio. €', undefined],
+  ['7 mln', undefined], ['1,2 млн руб.', undefined], ['2 millones', undefined], ['3 miljoen', undefined], ['4 Milliarden', undefined], ['5 mils', 5], ['6 millimetres', 6],
   ['3k', undefined], ['2 M', undefined], ['2 m', 2], ['3 Kilo', 3],
 ])('typed as %j it is %j', (text, number) => expect(typedNumber(text)).toBe(number));
 
@@ -35,7 +36,7 @@ test.each<[string, string | undefined]>([
 
 // biome-ignore format: a table.
 test.each<[TableFieldType, string[]]>([
-  ['checkbox', ['yes', 'no', 'x']], ['checkbox', ['Ja', 'Nein']], ['checkbox', ['नहीं', 'हाँ']], ['checkbox', ['نعم', 'لا', '']], ['number', ['1', '0']], ['text', ['a', 'a', 'a']], ['select', ['a', 'b', 'a', 'B']], ['text', ['Room 1', 'Room 2']],
+  ['checkbox', ['yes', 'no', 'x']], ['checkbox', ['Ja', 'Nein']], ['checkbox', ['नहीं', 'हाँ']], ['checkbox', ['نعم', 'لا', '']], ['checkbox', ['WAHR', 'FALSCH']], ['checkbox', ['Sì', 'no']], ['checkbox', ['✔️', '✘']], ['text', ['-', '-']], ['number', ['1', '0']], ['text', ['a', 'a', 'a']], ['select', ['a', 'b', 'a', 'B']], ['text', ['Room 1', 'Room 2']],
   ['url', ['https://x.org', 'HTTP://y.org/a']], ['date', ['2024-01-02', '3 May 2024', '']], ['text', ['', ' ']], ['text', ['01067', '10115']],
   ['text', ['12345678901234567', '1']], ['text', ['a b', 'a c', 'a b', 'a c', 'a d']],
 ])('a column is %s: %j', (type, texts) => expect(inferType(texts)).toBe(type));
@@ -61,6 +62,7 @@ test.each<[TableFieldType, string[], TableFieldType, string[], number]>([
   ['select', ['Bern, Berne', 'Rome'], 'multi', ['Bern, Berne', 'Rome'], 0],
   ['multi', ['b, a', 'a', 'b,a'], 'select', ['b, a', 'a', 'b, a'], 0],
   ['text', ['yes', 'no'], 'checkbox', ['Yes', ''], 1],
+  ['text', ['WAHR', 'FALSCH', 'Hayır', '☐'], 'checkbox', ['Yes', '', '', ''], 3],
   ['text', ['ada', 'g@x.org', 'Grace Hopper', 'Alan'], 'person', ['Ada Lake', 'Grace Hopper', 'Grace Hopper', ''], 1],
   ['text', ['a; b'], 'stickies', ['a; b'], 0],
   ['text', ['see https://x.org/a.png http://y.org'], 'media', ['https://x.org/a.png http://y.org'], 0],

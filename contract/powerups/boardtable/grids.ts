@@ -14,13 +14,10 @@ import {
   type TableRow,
   type TableStyle,
 } from './document.ts';
-import { cellTextOf, isNo, isOneAddress, parseDate, type TablePerson, valueFrom } from './values.ts';
+import { cellTextOf, isOneAddress, isTick, parseDate, type TablePerson, valueFrom } from './values.ts';
 
 /** Rows of cell texts, as a spreadsheet or a CSV file has them. */
 export type TextGrid = readonly (readonly string[])[];
-
-const isTick = (text: string) =>
-  /^(?:yes|true|y|x|✓|ja|oui|sí|sim|tak|да|हाँ|हां|نعم|是|はい)$/i.test(text) || (isNo(text) && /\p{L}/u.test(text));
 
 /** The type that fits all texts of a column. */
 export function inferType(column: readonly string[]): TableFieldType {

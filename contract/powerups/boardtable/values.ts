@@ -63,9 +63,28 @@ export function displayText(value: TableValue | undefined, field: TableField, pe
   return cellTextOf(value, field, people);
 }
 
+/** Yes and no as people of many countries write them, and as spreadsheets write true and false there. */
+const ticks = {
+  yes: 'yes|y|x|✓|✔|☑|✅|ja|oui|sí|sì|si|sim|tak|ano|igen|evet|kyllä|ya|ναι|да|так|כן|نعم|हाँ|हां|是|はい|예|네',
+  true: 'true|wahr|vrai|verdadero|vero|verdadeiro|waar|prawda|doğru|истина|真',
+  no: 'no|n|0|-|✗|✘|☐|❌|nein|non|não|nee|nej|nie|ne|nem|hayır|ei|tidak|όχι|нет|ні|לא|لا|नहीं|否|いいえ|아니요|아니오',
+  false: 'false|falsch|faux|falso|onwaar|fałsz|yanlış|falskt|ложь|假|偽',
+};
+const [yes, no] = [new Set(`${ticks.yes}|${ticks.true}`.split('|')), new Set(`${ticks.no}|${ticks.false}`.split('|'))];
+
+/** A sign may ask to be drawn as a picture. */
+const wordOf = (text: string) =>
+  text
+    .trim()
+    .normalize('NFC')
+    .replace(/\ufe0f$/, '')
+    .toLowerCase();
+
 /** Whether a text says that a box has no tick. */
-export const isNo = (text: string): boolean =>
-  /^(?:no|false|0|n|-|nein|non|não|nee|nej|nie|нет|नहीं|لا|否|いいえ)$/i.test(text.trim().normalize('NFC'));
+export const isNo = (text: string): boolean => no.has(wordOf(text));
+
+/** Whether a text can only speak of a box with a tick or without one. */
+export const isTick = (text: string): boolean => yes.has(wordOf(text)) || (isNo(text) && !/^\s*[0-]\s*$/.test(text));
 
 /** Names a new option or note, by its text where that tells which one it is. */
 export type GiveId = (prefix: 'o' | 'n', text: string) => string;
