@@ -18,7 +18,15 @@ test.each([
   [['\u200f١٬٢٥٠٫٥٠ ج.م.\u200f', '-٧ ج.م'], 'EGP'],
   [['7 €', '$7'], undefined],
   [['7 €', '7'], undefined],
-  [['$7'], undefined],
+  [['$7', '$1,200.50'], 'USD'],
+  [['¥700'], 'JPY'],
+  [['7 kr'], undefined],
   [['7'], undefined],
   [[], undefined],
-])('%j are amounts in %s', (texts, code) => expect(currencyOfAll(texts)).toBe(code));
+])('%j are amounts in %s', (texts, code) => expect(currencyOfAll(texts, 'EUR')).toBe(code));
+
+test.each([
+  ['$7', 'CAD'],
+  ['7 kr', 'SEK'],
+  ['7 kr.', 'DKK'],
+])('%s may be an amount in %s', (text, own) => expect(currencyOfAll([text], own)).toBe(own));

@@ -9,15 +9,18 @@ export function currencyOf(locale: string = userLocale()): string {
   return ofEuro.test(region) ? 'EUR' : (currencyCodes.find((code) => code.startsWith(region)) ?? 'USD');
 }
 
-/** The currency in which all these amounts are written. Nothing where one has none, or a sign such as $, which several countries have. */
-export function currencyOfAll(texts: readonly string[]): string | undefined {
+/**
+ * The currency in which all these amounts are written; nothing where one has none. Of a sign such as $, which several countries have, it is
+ * `own`, or else the one that the whole world writes so.
+ */
+export function currencyOfAll(texts: readonly string[], own: string = currencyOf()): string | undefined {
   const names = new Set(texts.map((text) => plain(currencyIn(text) ?? '')));
   const [name] = names;
   if (names.size !== 1 || !name) return undefined;
-  const [code, other] = currencyCodes.includes(name)
-    ? [name]
-    : currencyCodes.filter((each) => signOf(each, 'en', 'narrowSymbol') === name || signOf(each, 'ar', 'symbol') === name);
-  return other ? undefined : code;
+  if (currencyCodes.includes(name)) return name;
+  const codes = currencyCodes.filter((each) => signOf(each, 'en', 'narrowSymbol') === name || signOf(each, 'ar', 'symbol') === name);
+  if (codes.length < 2) return codes[0];
+  return codes.includes(own) ? own : codes.find((each) => signOf(each, 'en', 'symbol') === name);
 }
 
 /** Some end with a point, or with a mark of the direction. */

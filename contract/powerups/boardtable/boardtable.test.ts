@@ -36,7 +36,7 @@ test.each<[string, string | undefined]>([
 
 // biome-ignore format: a table.
 test.each<[TableFieldType, string[]]>([
-  ['checkbox', ['yes', 'no', 'x']], ['checkbox', ['Ja', 'Nein']], ['checkbox', ['नहीं', 'हाँ']], ['checkbox', ['نعم', 'لا', '']], ['checkbox', ['WAHR', 'FALSCH']], ['checkbox', ['Sì', 'no']], ['checkbox', ['✔️', '✘']], ['text', ['-', '-']], ['number', ['1', '0']], ['text', ['a', 'a', 'a']], ['select', ['a', 'b', 'a', 'B']], ['text', ['Room 1', 'Room 2']],
+  ['checkbox', ['yes', 'no', 'x']], ['checkbox', ['Ja', 'Nein']], ['checkbox', ['नहीं', 'हाँ']], ['checkbox', ['نعم', 'لا', '']], ['checkbox', ['WAHR', 'FALSCH']], ['checkbox', ['Sì', 'no']], ['checkbox', ['✔️', '✘']], ['text', ['-', '-']], ['number', ['1', '0']], ['number', ['%12', '٪٥']], ['text', ['a', 'a', 'a']], ['select', ['a', 'b', 'a', 'B']], ['text', ['Room 1', 'Room 2']],
   ['url', ['https://x.org', 'HTTP://y.org/a']], ['date', ['2024-01-02', '3 May 2024', '']], ['text', ['', ' ']], ['text', ['01067', '10115']],
   ['text', ['12345678901234567', '1']], ['text', ['a b', 'a c', 'a b', 'a c', 'a d']],
 ])('a column is %s: %j', (type, texts) => expect(inferType(texts)).toBe(type));

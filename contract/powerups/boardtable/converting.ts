@@ -21,6 +21,8 @@ export interface Readers {
   readonly people?: readonly TablePerson[] | undefined;
   /** Whether 1.234 is more than a thousand; by default as in the user's country. */
   readonly hasDecimalComma?: boolean | undefined;
+  /** What $ stands for; by default the currency of the user's country. */
+  readonly currency?: string | undefined;
 }
 
 /**
@@ -40,7 +42,8 @@ export function convertField(table: BoardTable, { fieldId, type }: { fieldId: st
   const texts = textsFor(field, values, before, readers);
   if (type === 'number') {
     field.summary ??= 'sum';
-    if (!field.format) Object.assign(field, formatOf(values.map((value) => (typeof value === 'string' ? cellTextOf(value, before) : ''))));
+    const written = values.map((value) => (typeof value === 'string' ? cellTextOf(value, before) : ''));
+    if (!field.format) Object.assign(field, formatOf(written, readers?.currency));
   }
   let lost = 0;
   for (const [index, row] of table.rows.entries()) {

@@ -19,12 +19,15 @@ import { cellTextOf, isOneAddress, isTick, parseDate, type TablePerson, valueFro
 /** Rows of cell texts, as a spreadsheet or a CSV file has them. */
 export type TextGrid = readonly (readonly string[])[];
 
+/** In Turkey a share is %12. */
+const shareBefore = /^\s*[%٪]\s*(?=\p{Nd})/u;
+
 /** The type that fits all texts of a column. */
 export function inferType(column: readonly string[]): TableFieldType {
   const texts = column.map((text) => text.trim()).filter(Boolean);
   if (texts.length === 0) return 'text';
   const types: readonly [TableFieldType, (text: string) => boolean][] = [
-    ['number', (text) => parseNumber(text) !== undefined && !isCode(text)],
+    ['number', (text) => parseNumber(text.replace(shareBefore, '')) !== undefined && !isCode(text)],
     ['checkbox', isTick],
     ['url', isOneAddress],
     ['date', (text) => parseDate(text) !== undefined],
@@ -37,11 +40,12 @@ export function inferType(column: readonly string[]): TableFieldType {
 }
 
 /** Amounts in euros and shares in percent stay some: of the numbers alone nobody would know. */
-export function formatOf(texts: readonly string[]): Pick<TableField, 'format'> {
+export function formatOf(texts: readonly string[], ownCurrency?: string): Pick<TableField, 'format'> {
   const written = texts.filter((text) => text.trim());
-  const currency = currencyOfAll(written);
+  const currency = currencyOfAll(written, ownCurrency);
   if (currency) return { format: { style: 'currency', currency } };
-  return written.length > 0 && written.every((text) => /\d\s*[%٪]\s*$/.test(text)) ? { format: { style: 'percent' } } : {};
+  const isShare = (text: string) => shareBefore.test(text) || /\p{Nd}\s*[%٪][\s\u061c]*$/u.test(text);
+  return written.length > 0 && written.every(isShare) ? { format: { style: 'percent' } } : {};
 }
 
 /** A table of its own: the first line has the names of the fields. */

@@ -11,7 +11,21 @@ type Edit = Change<'propSingle'>;
 
 const people = [{ id: 'ada@x.org', name: 'Ada Byron' }];
 const types: readonly TableFieldType[] = ['text', 'number', 'select', 'multi', 'date', 'checkbox', 'person', 'url', 'stickies', 'media'];
-const texts = ['', '7', '1.234,5', '1.250', 'Late', 'late; Early', '2027-03-04', '31.12.2026', 'Ada', 'https://x.org/a.png', 'no', '12 kg'];
+const texts = [
+  '',
+  '7',
+  '1.234,5',
+  '1.250',
+  'Late',
+  'late; Early',
+  '2027-03-04',
+  '31.12.2026',
+  'Ada',
+  'https://x.org/a.png',
+  'no',
+  '12 kg',
+  '$5',
+];
 
 afterEach(() => tellLocale(''));
 

@@ -1,3 +1,4 @@
+import { currencyOf } from '#contract/currencies.ts';
 import { customsOf } from '#contract/locale.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { convertedValue, convertField, type Readers } from '#contract/powerups/boardtable/converting.ts';
@@ -37,6 +38,7 @@ export function seenIn(
   const types = new Set([...before.cols, ...after.cols].flatMap(({ id, type }) => (ids.includes(id) ? type : [])));
   const readers = {
     hasDecimalComma: customsOf().hasDecimalComma,
+    ...(types.has('number') && { currency: currencyOf() }),
     ...(types.has('person') && { people: people().map(({ id, name }) => ({ id, name })) }),
   };
   if (ids.length === 0) {
