@@ -17,6 +17,12 @@ interface Found {
   readonly words: string;
 }
 
+/** What a component says, as it is stored. */
+interface Said {
+  readonly stored: readonly unknown[];
+  readonly phrases: readonly { readonly said: string; readonly plain: string }[];
+}
+
 /** How many are listed, and how much of each: in all, and before what was sought. */
 const [mostRows, mostLetters, lettersBefore] = [50, 60, 16];
 
@@ -30,6 +36,8 @@ export class BoardSearch {
   private found: readonly Found[] = [];
   /** Which of them the view has gone to. */
   private at = -1;
+  /** A table of thousands of rows is read once, and not for each letter. */
+  private read = new WeakMap<QZ_Component, Said>();
   /** A large page shows before all of it can be searched. */
   private isComing = false;
 
@@ -39,6 +47,7 @@ export class BoardSearch {
     const button = document.getElementById('qzSearchBtn');
     if (!button) return;
     this.editor.stopEditingText();
+    this.read = new WeakMap();
     this.seek(this.words);
     openPopover(button, this.element);
     this.element.querySelector('input')?.select();
@@ -49,9 +58,20 @@ export class BoardSearch {
     this.at = -1;
     const sought = plainLetters(words.trim());
     const shown = this.editor.page?.childComponents.data.filter(({ isShown }) => isShown) ?? [];
-    this.found = sought ? inReadingOrder(shown.flatMap((component) => findIn(component, sought))) : [];
+    this.found = sought ? inReadingOrder(shown.flatMap((component) => findIn(component, this.saidBy(component), sought))) : [];
     if (!this.isComing) void this.awaitPage();
     this.draw();
+  }
+
+  private saidBy(component: QZ_Component): Said['phrases'] {
+    const stored = Object.values(component.e2xml.settings.properties);
+    const known = this.read.get(component);
+    const isSame = known?.stored.length === stored.length && known.stored.every((value, index) => value === stored[index]);
+    if (isSame && !(component instanceof ThreadPin)) return known.phrases;
+    const phrases = component instanceof ThreadPin ? component.entries.map(({ message }) => message ?? '') : phrasesOf(component);
+    const said = phrases.map((phrase) => phrase.replace(/\s+/g, ' ')).map((said) => ({ said, plain: plainLetters(said) }));
+    this.read.set(component, { stored, phrases: said });
+    return said;
   }
 
   private async awaitPage(): Promise<void> {
@@ -129,9 +149,8 @@ export class BoardSearch {
 const inReadingOrder = (found: readonly Found[]) =>
   found.toSorted(({ component: one }, { component: other }) => Math.round((one.y - other.y) / 50) || one.x - other.x);
 
-function findIn(component: QZ_Component, sought: string): Found[] {
-  const phrases = component instanceof ThreadPin ? component.entries.map(({ message }) => message ?? '') : phrasesOf(component);
-  const said = phrases.map((phrase) => phrase.replace(/\s+/g, ' ')).find((phrase) => plainLetters(phrase).includes(sought));
+function findIn(component: QZ_Component, phrases: Said['phrases'], sought: string): Found[] {
+  const { said } = phrases.find(({ plain }) => plain.includes(sought)) ?? {};
   if (said === undefined) return [];
   const place = placeOf(sought, said);
   // Begins with a whole word, unless that is as long as an address.
