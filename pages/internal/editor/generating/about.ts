@@ -228,16 +228,21 @@ const isText = /^(?:\d+|title|name|text|label|item|words|content|description|dat
 
 const inWords = (key: string) => key.replaceAll(/[_-]+|(?<=[a-z])(?=[A-Z])/g, ' ').toLowerCase();
 
+/** Made once: a table has thousands of days. */
+const [ofMonth, ofDay, ofTime] = [
+  new Intl.DateTimeFormat('en-GB', { month: 'long', year: 'numeric' }),
+  new Intl.DateTimeFormat('en-GB', { day: 'numeric', month: 'long', year: 'numeric' }),
+  new Intl.DateTimeFormat('en-GB', { hour: '2-digit', minute: '2-digit' }),
+];
+
 /** Nobody reads out "2027-01-16T00:00:00.000Z". */
 function readableDate(text: string): string {
-  if (/^\d{4}-(?:0[1-9]|1[0-2])$/.test(text))
-    return new Date(`${text}-15T12:00`).toLocaleDateString('en-GB', { month: 'long', year: 'numeric' });
+  if (/^\d{4}-(?:0[1-9]|1[0-2])$/.test(text)) return ofMonth.format(new Date(`${text}-15T12:00`));
   const [, day, time] = /^(\d{4}-\d\d-\d\d)(?:T(\d\d:\d\d)(?::\d\d(?:\.\d+)?)?(?:Z|[+-]\d\d:?\d\d)?)?$/.exec(text) ?? [];
   if (!day) return text;
   // A day without a time is the same everywhere.
   const isDay = !time || time === '00:00';
   const date = new Date(isDay ? `${day}T12:00` : text);
   if (Number.isNaN(date.getTime())) return text;
-  const written = date.toLocaleDateString('en-GB', { day: 'numeric', month: 'long', year: 'numeric' });
-  return isDay ? written : `${written}, ${date.toLocaleTimeString('en-GB', { hour: '2-digit', minute: '2-digit' })}`;
+  return isDay ? ofDay.format(date) : `${ofDay.format(date)}, ${ofTime.format(date)}`;
 }
