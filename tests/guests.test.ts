@@ -134,7 +134,7 @@ test('on a phone a client reads a document, sees a picture and picks from a spac
   expect(await client.locator('iframe').count()).toBe(0);
 });
 
-test('an embed shows on a site without TLS, to whose frames the browser gives less', async () => {
+test('an embed shows on a site without TLS, to whose frames the browser gives less, and asks there for a new key', async () => {
   const app = await shareApplication();
   const { user, project } = await makeProject(app, rectangles(3), 'mindcove');
   const projects = (await app.service()).manager<QZ_ProjectManager>('QZ_ProjectManager', user);
@@ -145,4 +145,14 @@ test('an embed shows on a site without TLS, to whose frames the browser gives le
   await embed.locator('#r2').waitFor();
   await embed.locator('.qz-starting').waitFor({ state: 'detached' });
   expect(await embed.locator('body').evaluate(() => isSecureContext)).toBe(false);
+
+  const link = { slug: project.id, urlview: 'page', key: 'sesame', enableExport: true, enableComments: true, enableDocs: true };
+  await projects.savePublicLink(user, project.id, link);
+  await embed.getByLabel('Key').fill('sesame');
+  await photograph(site, 'embed-key');
+  await embed.getByLabel('Key').press('Enter');
+  await embed.locator('#r2').waitFor();
+  await projects.updateProjectPublic(user, { id: project.id, share: false }, null);
+  await embed.getByText('This link leads nowhere').waitFor();
+  await photograph(site, 'embed-closed');
 });

@@ -12,7 +12,8 @@ export function startTheme(lifetime: AbortSignal): void {
     if (chosen) document.documentElement.dataset.theme = chosen;
   };
   show();
-  cookieStore.addEventListener('change', show, { signal: lifetime });
+  // Visitors may have another browser, or see the page in a frame of a site without TLS: there is none then.
+  globalThis.cookieStore?.addEventListener('change', show, { signal: lifetime });
 }
 
 export const currentTheme = (): Theme => {

@@ -45,9 +45,9 @@ export class Chats {
   }
 
   /** Whoever may not see earlier versions reads what was said since they were invited: perhaps the rest was said because they were to come. */
-  historyFor({ service, user }: Caller, projectId: string, before?: string | null): ChatHistory {
-    const { sharePerm } = service.projects.find(user, projectId) ?? {};
-    return this.history(projectId, before, sharePerm?.canPreviewRevision === false ? sinceWhen(service, user, projectId) : 0);
+  historyFor(caller: Caller, projectId: string, before?: string | null): ChatHistory {
+    const isWhole = caller.project(projectId).sharePerm?.canPreviewRevision !== false;
+    return this.history(projectId, before, isWhole ? 0 : sinceWhen(caller.service, caller.user, projectId));
   }
 
   history(projectId: string, before?: string | null, since = 0): ChatHistory {
