@@ -38,6 +38,8 @@ test.each([
   ['Ada; Bob,"1,5"\nEve; Kim,"2,5"\n', ','],
   ['"5"" pipe";1,5\n"6"" pipe";2,5', ';'],
   ['Ada; "1,5"\nEve; "2,5"', ';'],
+  ['Konto 12\n\nTag;Betrag\n4.3.;1,50\n5.3.;7', ';'],
+  ['Notes\none; two\nthree; four', ','],
 ])('%.40j has its cells between %j', (text, delimiter) => expect(delimiterOf(text)).toBe(delimiter));
 
 test.each<[string, string, string[][]]>([

@@ -67,7 +67,16 @@ export function delimiterOf(text: string): string {
   // A cell between commas may hold a tab of its own.
   const isByTabs = (tabs[0] ?? 0) > 1 || (Math.max(...tabs) > 1 && !(isParted(semicolons) || isParted(commas)));
   if (isByTabs || (Math.max(...semicolons) === 1 && areDecimals(start, commas[0] === 1))) return '\t';
-  return isEven(semicolons) || Math.min(...semicolons) > Math.max(...commas) ? ';' : ',';
+  if (isEven(semicolons) || Math.min(...semicolons) > Math.max(...commas)) return ';';
+  // Banks write a title or an account above the table. Words have a space behind each semicolon.
+  return evenRows(semicolons) > evenRows(commas) && !/;\s+[^\s;]/.test(start) ? ';' : ',';
+}
+
+/** How many rows have several cells, and as many as most of these. */
+function evenRows(widths: readonly number[]): number {
+  const counts: number[] = [];
+  for (const width of widths) if (width > 1) counts[width] = (counts[width] ?? 0) + 1;
+  return Math.max(0, ...Object.values(counts));
 }
 
 /** Whether the commas are those of a single column of numbers: its name has none, or people of the user's country write prices so. */
