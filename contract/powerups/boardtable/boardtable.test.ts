@@ -3,6 +3,7 @@ import { parseNumber, typedNumber } from '../../numbers.ts';
 import { type BoardTable, boardTableChanges, tableFromGrid } from '../boardtable.ts';
 import { newTable, readBoardTable, type TableField, type TableFieldType, type TableValue } from './document.ts';
 import { gridOfTable, inferType, newField } from './grids.ts';
+import { keepFormats } from './match-table.ts';
 import { cellTextOf, contrastOn, displayText, formatNumber, mediaItem, parseDate, valueFrom } from './values.ts';
 import { tableAfterVote, voteKey } from './votes.ts';
 
@@ -177,4 +178,15 @@ test.each([
 test('an icon and a value of another form have a text too', () => {
   const text = (type: TableFieldType, value: TableValue) => cellTextOf(value, newField(type, ''));
   expect([text('icon', 'https://x.org/packs/star.SVG'), text('select', 'gone'), text('number', 1e21)]).toEqual(['star', '', '1e+21']);
+});
+
+test('a table that comes back from its own file shows its numbers as before', () => {
+  const before = tableFromGrid([
+    ['Price', 'Share'],
+    ['1,250.00 €', '5 %'],
+  ]);
+  const after = tableFromGrid(gridOfTable(before));
+  keepFormats(before, after);
+  const looks = ({ cols }: BoardTable) => cols.map(({ format, w }) => ({ format, w }));
+  expect(looks(after)).toEqual(looks(before));
 });

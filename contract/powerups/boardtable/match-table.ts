@@ -16,6 +16,15 @@ export function keepVotesAndPeople(current: BoardTable, table: BoardTable, peopl
   }
 }
 
+/** Numbers from a file look as those of the same field do here: mostly it has only their digits. */
+export function keepFormats(current: BoardTable, table: BoardTable): void {
+  for (const field of table.cols) {
+    const isSame = ({ type, name }: TableField) => type === 'number' && name.trim().toLowerCase() === field.name.toLowerCase();
+    const known = field.type === 'number' && !field.format ? current.cols.findLast(isSame) : undefined;
+    if (known?.format) Object.assign(field, { format: { ...known.format }, w: Math.max(known.w, field.w) });
+  }
+}
+
 /** Gives the fields and rows of a new version of a table the ids that they have in the present one, where they are the same. */
 export function matchTable(current: BoardTable, next: BoardTable, people: readonly TablePerson[] = []): void {
   const left = new Set(current.cols);

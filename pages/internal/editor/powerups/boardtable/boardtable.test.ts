@@ -210,11 +210,14 @@ test('words that a number cell cannot hold are offered to their user, who goes o
   table.select({ type: 'cell', rowId, fieldId });
   paste('many');
   await expect.element(page.getByText("1 value didn't fit.")).toBeVisible();
-  paste('few\tnew\tno\tbeyond\n3\told\tyes');
-  await expect.element(page.getByText("2 values didn't fit.")).toBeVisible();
+  paste('few\tnew\tno\tbeyond\t5 €\n3\told\tyes');
+  await expect.element(page.getByText("3 values didn't fit.")).toBeVisible();
   expect(sizes()).toEqual(['Size', '12.5', '', '3', '']);
+  // Somebody else moves the row meanwhile.
+  table.change('moverow', { rowId, targetId: table.document?.rows.at(-1)?.id ?? '', after: true });
   await page.getByRole('button', { name: 'Add fields for them' }).click();
-  await expect.poll(() => rows().map((row) => row.split('|').slice(4).join())).toEqual(['Text', '', 'beyond', '', '']);
+  await expect.poll(() => rows().map((row) => row.split('|').slice(4).join())).toEqual(['Text,Number', ',', ',', ',', 'beyond,5']);
+  expect(table.document?.cols.at(-1)?.format).toEqual({ style: 'currency', currency: 'EUR' });
   QZ_ChangeManager.execUndo();
   await expect.poll(() => rows()[0]?.split('|').length).toBe(4);
 });

@@ -3,7 +3,7 @@ import { customsBeside, readRows } from '#common/utils/csv.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { notice } from '#common/widgets/notice.ts';
 import type { TableField } from '#contract/powerups/boardtable/document.ts';
-import { gridOfTable, inferType } from '#contract/powerups/boardtable/grids.ts';
+import { formatOf, gridOfTable, inferType } from '#contract/powerups/boardtable/grids.ts';
 import type { OfCell, TextGrid } from '#contract/powerups/boardtable.ts';
 import { localCell, settleCells } from '#contract/settle-cells.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
@@ -69,20 +69,31 @@ function paste(table: QZ_BoardTable_ID, { rowId, fieldId }: OfCell, text: string
   const lost = table.change('paste', { rowId, fieldId, grid, people: table.people });
   const others = grid.map((row) => row.slice(fields.length));
   const isBeyond = lost && others.some((row) => row.some((text) => text.trim()));
-  const run = () => addFieldsFor(table, rowId, others);
+  const { rows: all = [] } = table.document ?? {};
+  const first = all.findIndex(({ id }) => id === rowId);
+  const byRow = new Map(others.map((texts, index) => [all[first + index]?.id, texts]));
+  const run = () => addFieldsFor(table, byRow);
   tellLost(lost, isBeyond ? { action: 'Add fields for them', run, time: 20_000 } : undefined);
 }
 
-/** Texts that lay beyond the last field come into fields of their own, in the same rows. */
-function addFieldsFor(table: QZ_BoardTable_ID, rowId: string, grid: TextGrid): void {
-  const width = Math.max(...grid.map(({ length }) => length));
+/** Texts that lay beyond the last field come into fields of their own, in the same rows. Others may have moved or deleted some since. */
+function addFieldsFor(table: QZ_BoardTable_ID, byRow: ReadonlyMap<string | undefined, readonly string[]>): void {
+  const { rows = [] } = table.document ?? {};
+  const isMeant = ({ id }: { readonly id: string }) => byRow.has(id);
+  const [first, last] = [rows.find(isMeant), rows.findLastIndex(isMeant)];
+  if (!first) return;
+  const grid = rows.slice(rows.indexOf(first), last + 1).map(({ id }) => byRow.get(id) ?? []);
   QZ_ChangeManager.edit([table], () => {
-    const ids = Array.from({ length: width }, (_, column) =>
-      table.change('addfield', { type: inferType(settleCells(grid.map((row) => [row[column] ?? ''])).flat()) }),
-    );
+    const ids = Array.from({ length: Math.max(...grid.map(({ length }) => length)) }, (_, column) => {
+      const texts = grid.map((row) => row[column] ?? '');
+      const type = inferType(settleCells(texts.map((text) => [text])).flat());
+      const id = table.change('addfield', { type }) ?? '';
+      if (type === 'number') table.change('updatefield', { fieldId: id, field: formatOf(texts) });
+      return id;
+    });
     const [fieldId = ''] = ids;
-    const fields = ids.map((id = '') => table.fieldOf({ fieldId: id }));
-    table.change('paste', { rowId, fieldId, grid: settleFor(fields, grid), people: table.people });
+    const fields = ids.map((id) => table.fieldOf({ fieldId: id }));
+    table.change('paste', { rowId: first.id, fieldId, grid: settleFor(fields, grid), people: table.people });
   });
 }
 

@@ -7,6 +7,7 @@ import { alert, confirm } from '#common/widgets/questions.ts';
 import { plainDecimal } from '#contract/powerups/boardtable/converting.ts';
 import { fieldAlign, fieldValueIn } from '#contract/powerups/boardtable/document.ts';
 import { gridOfTable } from '#contract/powerups/boardtable/grids.ts';
+import { keepFormats } from '#contract/powerups/boardtable/match-table.ts';
 import { displayText } from '#contract/powerups/boardtable/values.ts';
 import { type BoardTable, type TextGrid, tableFromGrid } from '#contract/powerups/boardtable.ts';
 import { copyOfRows, readPastedRows } from './clipboard.ts';
@@ -46,6 +47,7 @@ export async function importCSV(table: QZ_BoardTable_ID): Promise<void> {
     return;
   }
   const next = tableFromGrid(grid.slice(0, mostRows + 1), table.document?.style, table.people);
+  if (table.document) keepFormats(table.document, next);
   const isReplaced = await replaceTable(table, next);
   if (isReplaced && grid.length > mostRows + 1) display_ActionIndicator(`Imported the first ${mostRows} rows`);
 }
