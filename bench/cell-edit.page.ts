@@ -18,5 +18,5 @@ async function write(cid: string): Promise<number> {
   }, 5);
 }
 
-/** A cell of a table of ten thousand rows against one of a hundred. */
-export default { limit: 2.5, pairs: 5, ours: () => write('large'), bare: () => write('small') } satisfies Benchmark;
+/** A cell of a table of ten thousand rows against one of a hundred. The ratio falls for a while, as the compiler comes to the larger one. */
+export default { limit: 2.5, pairs: 41, ours: () => write('large'), bare: () => write('small') } satisfies Benchmark;
