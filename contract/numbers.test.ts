@@ -144,8 +144,10 @@ test('cells tell each other how they are meant: those of a column first, then al
   ]);
 });
 
-test('of days in other digits each tells what the others mean', () => {
+test('days in other digits tell each other what they mean; of one alone the day comes first', () => {
   const american = customsOf('en-US');
   const days = [['٣١/١٢/٢٠٢٦'], ['٠٣/٠٤/٢٠٢٧'], ['०५/०४/२०२७']];
   expect(settleCells(days, { customs: american })).toEqual([['٣١/١٢/٢٠٢٦'], ['2027-04-03'], ['2027-04-05']]);
+  const settled = ['٠٣/٠٤/٢٠٢٧', '३/४/२०२७', '３/４/２０２７'].map((day) => settleCell(day, { customs: american }));
+  expect(settled).toEqual(['2027-04-03', '2027-04-03', '３/４/２０２７']);
 });

@@ -82,6 +82,9 @@ function settle(cell: string, means: (custom: Custom) => boolean): string {
   return day + (clock.exec(latinDigits(cell))?.[0] ?? '');
 }
 
+/** Whoever writes these names the day first, from Cairo to Bangkok. Wide digits, of Japan, are none of them. */
+const nativeDigit = /(?![\d\uff10-\uff19])\p{Nd}/u;
+
 const clock = /,?\s+\d{1,2}:.*$/;
 function figuresOf(cell: string): ReturnType<typeof readFigures> {
   const plain = cell.length < 80 ? latinDigits(cell) : '';
@@ -109,7 +112,8 @@ function evidenceIn(cells: readonly string[], isSettled = false): Evidence {
     const { decimal, isOpen } = readDigits(partsOf(cell).digits) ?? {};
     if (decimal || (isOpen && isSettled)) add('hasDecimalComma', decimal === ',');
     const { first = 0, second = 0 } = figuresOf(cell) ?? {};
-    if (first > 12 || second > 12 || (isSettled && isOpenDay(cell))) add('isDayFirst', first > 12);
+    const isNative = !isSettled && isOpenDay(cell) && nativeDigit.test(cell);
+    if (first > 12 || second > 12 || isNative || (isSettled && isOpenDay(cell))) add('isDayFirst', first > 12 || isNative);
   }
   return evidence;
 }
