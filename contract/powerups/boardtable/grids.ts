@@ -14,7 +14,7 @@ import {
   type TableRow,
   type TableStyle,
 } from './document.ts';
-import { cellTextOf, isOneAddress, isTick, parseDate, type TablePerson, valueFrom } from './values.ts';
+import { cellTextOf, isNo, isOneAddress, isYes, parseDate, type TablePerson, valueFrom } from './values.ts';
 
 /** Rows of cell texts, as a spreadsheet or a CSV file has them. */
 export type TextGrid = readonly (readonly string[])[];
@@ -28,7 +28,7 @@ export function inferType(column: readonly string[]): TableFieldType {
   if (texts.length === 0) return 'text';
   const types: readonly [TableFieldType, (text: string) => boolean][] = [
     ['number', (text) => parseNumber(text.replace(shareBefore, '')) !== undefined && !isCode(text)],
-    ['checkbox', isTick],
+    ['checkbox', (text) => isYes(text) || (isNo(text) && !/^[0-]$/.test(text))],
     ['url', isOneAddress],
     ['date', (text) => parseDate(text) !== undefined],
   ];

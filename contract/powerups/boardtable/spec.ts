@@ -30,6 +30,7 @@ import {
   cellTextOf,
   isOneAddress,
   isPictureAddress,
+  isYes,
   mediaItem,
   optionId,
   splitAt,
@@ -132,7 +133,7 @@ export function valueFromSpec(value: unknown, field: TableField, people: readonl
       return unlessEmpty([...new Set(list.flatMap((label) => optionId(field, plain(label)) ?? []))]);
     }
     case 'checkbox':
-      return value === true || /^(?:true|yes|y|x|✓|1)$/i.test(plain(value).trim()) ? true : undefined;
+      return isYes(plain(value)) || plain(value).trim() === '1' ? true : undefined;
     case 'votes':
     case 'icon':
       return undefined;

@@ -83,8 +83,8 @@ const wordOf = (text: string) =>
 /** Whether a text says that a box has no tick. */
 export const isNo = (text: string): boolean => no.has(wordOf(text));
 
-/** Whether a text can only speak of a box with a tick or without one. */
-export const isTick = (text: string): boolean => yes.has(wordOf(text)) || (isNo(text) && !/^\s*[0-]\s*$/.test(text));
+/** Whether a text says that it has one. Other words say nothing of boxes. */
+export const isYes = (text: string): boolean => yes.has(wordOf(text));
 
 /** Names a new option or note, by its text where that tells which one it is. */
 export type GiveId = (prefix: 'o' | 'n', text: string) => string;

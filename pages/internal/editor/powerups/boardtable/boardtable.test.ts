@@ -12,6 +12,7 @@ import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import { takeTableClipboard } from './clipboard.ts';
 import { markdownOf } from './data.ts';
 import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
+import { shownSide } from './sides.ts';
 
 const sample = (): BoardTable =>
   tableFromGrid([
@@ -532,6 +533,8 @@ test('the name of a field stands above its cells, in whatever letters both are w
     });
   const natural = ['right', 'right', 'right', 'left', 'left'];
   await expect.poll(() => [sides('thead > tr'), sides('tbody > tr:first-child')]).toEqual([natural, natural]);
+  const { cols = [], rows: [first] = [] } = table.document ?? {};
+  expect([undefined, first].map((row) => cols.map((field) => shownSide(field, row)))).toEqual([natural, natural]);
   table.change('updatefield', { fieldId: table.document?.cols[0]?.id ?? '', field: { align: 'left' } });
   await expect.poll(() => [sides('thead > tr')[0], sides('tbody > tr:first-child')[0]]).toEqual(['left', 'left']);
 });

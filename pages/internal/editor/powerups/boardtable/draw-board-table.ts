@@ -3,9 +3,8 @@ import { repeat } from 'lit/directives/repeat.js';
 import { icon } from '#common/icons.ts';
 import { offersAI } from '#common/utils/ai.ts';
 import { colorOr } from '#common/utils/colours.ts';
-import { isFromRight } from '#common/utils/from-right.ts';
-import { type CellAlign, fieldValueIn, type TableCellStyle } from '#contract/powerups/boardtable/document.ts';
-import { contrastOn, formatDate, formatNumber } from '#contract/powerups/boardtable/values.ts';
+import { fieldValueIn, type TableCellStyle } from '#contract/powerups/boardtable/document.ts';
+import { contrastOn, formatNumber } from '#contract/powerups/boardtable/values.ts';
 import type { BoardTable, TableField, TableRow } from '#contract/powerups/boardtable.ts';
 import { inlineStyle } from '../../components/base/kind.ts';
 import { offersExport } from '../base/viewer-tools.ts';
@@ -15,6 +14,7 @@ import { addFieldMenu, headerMenu } from './menus.ts';
 import { pressTable } from './pointer.ts';
 import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
 import { type Gap, isGap } from './RowsInSight.ts';
+import { chosenSide, isOfNames, sideOfCells } from './sides.ts';
 
 /** The names of the fields above, then the rows. A user who is inside has handles beside them. */
 export function drawBoardTable(table: QZ_BoardTable_ID, read: BoardTable): TemplateResult {
@@ -61,21 +61,9 @@ function drawHead(table: QZ_BoardTable_ID, field: TableField, isLive: boolean): 
   const tools = isLive
     ? html`<button class="qz-tool is-small" aria-label="Options of ${name}" tabindex="-1" @click=${open}>${icon('chevron-down')}</button><i class="boardtable-grip"></i>`
     : nothing;
-  return html`<th class="boardtable-head" data-field=${id} data-align=${alignOf(field) ?? sideOf(field) ?? nothing} aria-selected=${isSelected || nothing} ?data-held=${table.heldId === id}>
+  return html`<th class="boardtable-head" data-field=${id} data-align=${chosenSide(field) ?? sideOfCells(field) ?? nothing} aria-selected=${isSelected || nothing} ?data-held=${table.heldId === id}>
     <div><span dir="auto">${name}</span>${tools}</div>
   </th>`;
-}
-
-/** Where nobody has chosen a side, words begin where they are read from. */
-const alignOf = ({ align, type }: TableField): CellAlign | undefined => align ?? (type === 'number' ? 'right' : undefined);
-
-/** Words that stand in boxes of their own tell the cell nothing of their direction. */
-const isOfNames = ({ type }: TableField) => /^(?:select|multi|person|stickies)$/.test(type);
-
-/** Where cells begin that hold no words in the letters of their user: the name of the field stands above them. */
-function sideOf(field: TableField): CellAlign | undefined {
-  if (field.type === 'text' || isOfNames(field)) return undefined;
-  return field.type === 'date' && isFromRight(formatDate('2027-01-02')) ? 'right' : 'left';
 }
 
 /** Every other row has a ground of its own: an even number of them stands as two elements. */
@@ -99,7 +87,7 @@ function drawRow(
     const isOn = selected?.type === 'cell' && selected.rowId === id && selected.fieldId === field.id;
     const own = st?.[field.id];
     const isField = selected?.type === 'field' && selected.fieldId === field.id;
-    return html`<td data-field=${field.id} data-about=${isOn ? `${id} ${field.id}` : nothing} data-type=${field.type} data-align=${own?.a ?? alignOf(field) ?? nothing} dir=${isOfNames(field) ? 'auto' : nothing} aria-selected=${isOn || isField || nothing}
+    return html`<td data-field=${field.id} data-about=${isOn ? `${id} ${field.id}` : nothing} data-type=${field.type} data-align=${own?.a ?? chosenSide(field) ?? nothing} dir=${isOfNames(field) ? 'auto' : nothing} aria-selected=${isOn || isField || nothing}
       ?data-busy=${table.asking.isBusy({ rowId: id, fieldId: field.id })} style=${own || fill ? cellLook(own, fill) : nothing}>${drawValue(table, row, field)}${index === 0 ? handle : nothing}</td>`;
   };
   return html`<tr data-row=${id} aria-rowindex=${place ?? nothing} aria-selected=${isSelected || nothing} ?data-held=${table.heldId === id}>${cols.map(cell)}</tr>`;
@@ -129,7 +117,7 @@ function drawSummary(table: BoardTable): unknown {
   if (!all.some(Boolean)) return nothing;
   const cell = (field: TableField, index: number) => {
     const found = all[index];
-    return html`<td data-align=${alignOf(field) ?? nothing}>${found ? html`<small>${summaryNames[found.name]}</small> ${formatNumber(found.result, field)}` : nothing}</td>`;
+    return html`<td data-align=${chosenSide(field) ?? nothing}>${found ? html`<small>${summaryNames[found.name]}</small> ${formatNumber(found.result, field)}` : nothing}</td>`;
   };
   return html`<tfoot><tr>${cols.map(cell)}</tr></tfoot>`;
 }

@@ -7,7 +7,6 @@ import { isoDay } from '#contract/moments.ts';
 import {
   type CellAlign,
   cellAligns,
-  fieldAlign,
   fieldValueIn,
   findRow,
   noteColor,
@@ -26,6 +25,7 @@ import { matchesSearch } from '#contract/search.ts';
 import { aiFieldMenu, aiFillMenu, aiRowMenu } from './ai-menus.ts';
 import { fieldOptions } from './field-menus.ts';
 import { drawCellIcon, pickIcon } from './media.ts';
+import { shownSide } from './sides.ts';
 import type { TableMenu, TableMenuBuilder } from './TableMenu.ts';
 import { typeIcons } from './types.ts';
 
@@ -48,7 +48,7 @@ export const headerMenu: TableMenuBuilder = (menu, { fieldId = '' }) => {
   const align = (each: CellAlign) =>
     menu.entry(alignNames[each], {
       icon: alignIcons[each],
-      checked: fieldAlign(field) === each,
+      checked: shownSide(field) === each,
       keeps: true,
       run: () => table.change('updatefield', { fieldId, field: { align: each } }),
     });
@@ -157,9 +157,10 @@ export const cellAlignMenu: TableMenuBuilder = (menu, { rowId = '', fieldId = ''
   const found = menu.subject({ rowId, fieldId });
   if (!found) return undefined;
   const own = found.row.st?.[fieldId]?.a;
+  const shown = shownSide(found.field, found.row, menu.table.people);
   const align = (a: CellAlign | null) => () => menu.table.setCellStyle({ rowId, fieldId }, { a });
   return html`${menu.head('Align')}
-    ${cellAligns.map((each) => menu.entry(alignNames[each], { icon: alignIcons[each], checked: (own ?? fieldAlign(found.field)) === each, run: align(each) }))}
+    ${cellAligns.map((each) => menu.entry(alignNames[each], { icon: alignIcons[each], checked: shown === each, run: align(each) }))}
     ${own ? menu.entry('Use column alignment', { icon: 'x', run: align(null) }) : nothing}`;
 };
 

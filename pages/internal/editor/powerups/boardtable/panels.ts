@@ -2,7 +2,7 @@ import { html, nothing } from 'lit';
 import { icon } from '#common/icons.ts';
 import { commandButton } from '#common/widgets/command.ts';
 import type { MenuItem } from '#common/widgets/menu.ts';
-import { type Borders, fieldAlign, type TableStyle, type TableTheme } from '#contract/powerups/boardtable/document.ts';
+import { type Borders, findRow, type TableStyle, type TableTheme } from '#contract/powerups/boardtable/document.ts';
 import { choice, colorRow, dropDown, switchBox } from '../../components/base/kind.ts';
 import type { Settings } from '../../components/base/Settings.ts';
 import { documentColor, documentProperty, menuTool, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
@@ -10,6 +10,7 @@ import { importCSV, tableTemplateNames } from './data.ts';
 import { cellStyleCommands } from './keys.ts';
 import { cellAlignMenu, cellColorMenu } from './menus.ts';
 import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
+import { shownSide } from './sides.ts';
 import type { TableMenuBuilder, TableMenuContext } from './TableMenu.ts';
 
 type Panel = Settings<QZ_BoardTable_ID>;
@@ -79,6 +80,7 @@ function formatBar(table: QZ_BoardTable_ID): unknown {
   const { selected, styleOfSelected: own } = table;
   const field = selected && table.fieldOf(selected);
   if (!selected || !own || !field) return undefined;
+  const row = table.document && findRow(table.document, selected.rowId);
   const context = { rowId: selected.rowId, fieldId: field.id };
   const open = (name: string, sign: unknown, build: TableMenuBuilder, more: TableMenuContext = {}) =>
     html`<button class="qz-tool editor-color-tool" aria-label=${name} aria-haspopup="dialog"
@@ -88,6 +90,6 @@ function formatBar(table: QZ_BoardTable_ID): unknown {
     ${cellStyleCommands.map((command) => commandButton<QZ_BoardTable_ID>(command, table))}
     ${open('Text colour', html`${icon('letter-t')}${line(own.c)}`, cellColorMenu, { prop: 'c' })}
     ${open('Cell fill', html`${icon('paint')}${line(own.bg)}`, cellColorMenu, { prop: 'bg' })}
-    ${open('Alignment', icon(`align-${own.a ?? fieldAlign(field)}`), cellAlignMenu)}
+    ${open('Alignment', icon(`align-${shownSide(field, row, table.people)}`), cellAlignMenu)}
   </span>`;
 }
