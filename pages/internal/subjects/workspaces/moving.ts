@@ -3,6 +3,7 @@ import { problemText } from '#common/problems.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { QZ_Project } from '#common/records/QZ_Project.ts';
 import { notice } from '#common/widgets/notice.ts';
+import { confirm } from '#common/widgets/questions.ts';
 import type { ProjectRecord, Role } from '#contract/records/ProjectRecord.ts';
 import type { LinkContents } from '#contract/records/SharingRecord.ts';
 import { recordActivity } from '../notices/activity.ts';
@@ -80,6 +81,7 @@ export async function moveAndTell(
   to: NamedSpace,
   { failure, follow, undone }: { failure?: string; follow?: (to: NamedSpace) => unknown; undone?: Move } = {},
 ): Promise<boolean> {
+  if (!undone && !(await mayGiveAway(project, to))) return false;
   const move = await moveItem(project, to, failure, undone?.before);
   if (!move) return false;
   follow?.(to);
@@ -97,6 +99,13 @@ export async function moveAndTell(
     ...(move.lostLink && { time: 10_000 }),
   });
   return true;
+}
+
+/** Only the company that owns an item gives it away, so from a space of another one its user cannot take it back. */
+function mayGiveAway({ title, company }: QZ_Project, to: NamedSpace): boolean | Promise<boolean> {
+  if (to.id === 'default' || to.clientid === company) return true;
+  const detail = `It then belongs to the owner of “${to.title}”, and only they can move it back.`;
+  return confirm(`Move “${title}” to a space of somebody else?`, { detail, action: 'Move' });
 }
 
 async function standingOf(project: QZ_Project): Promise<Standing> {
