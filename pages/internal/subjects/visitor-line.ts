@@ -4,7 +4,7 @@ import { type VisitedLink, type VisitorEvents, visitorsPath } from '#contract/ro
 import { returnFromInside } from './public-page.ts';
 
 /** In milliseconds: many look at one link, and do not all come back at once. */
-const rest = 30_000;
+const rest = 60_000;
 
 /**
  * On it a visitor hears what is new. The service ends it when the link is closed or gets a key, also for what the window shows already: `ask`

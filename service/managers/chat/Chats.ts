@@ -2,7 +2,7 @@ import type { ChatHistory, ChatMessage } from '#contract/rooms/chat.ts';
 import type { Caller } from '../../base/Caller.ts';
 import type { Service } from '../../Service.ts';
 import { authorColumn, type Database, type Tables, userColumn } from '../../store/Database.ts';
-import { sinceWhen } from '../sharing/Members.ts';
+import { sinceWhen, sinceWhenAll } from '../sharing/Members.ts';
 
 const pageSize = 50;
 
@@ -23,8 +23,8 @@ const selection = `SELECT chatMessages.*, coalesce(firstName, creatorName) AS cr
 export class Chats {
   private readonly database: Database;
 
-  constructor({ database }: Service) {
-    this.database = database;
+  constructor(private readonly service: Service) {
+    this.database = service.database;
   }
 
   add(projectId: string, { id, creator, creatorFirstName, createDate, ...content }: ChatMessage): void {
@@ -48,6 +48,11 @@ export class Chats {
   historyFor(caller: Caller, projectId: string, before?: string | null): ChatHistory {
     const isWhole = caller.project(projectId).sharePerm?.canPreviewRevision !== false;
     return this.history(projectId, before, isWhole ? 0 : sinceWhen(caller.service, caller.user, projectId));
+  }
+
+  /** The newest messages that everybody there may read: what answers them is read by all. */
+  historyForAll(projectId: string): ChatHistory {
+    return this.history(projectId, null, sinceWhenAll(this.service, projectId));
   }
 
   history(projectId: string, before?: string | null, since = 0): ChatHistory {

@@ -40,7 +40,7 @@ export class Mentions {
     // What the question is about stands among the rest of the board.
     const about = new Set([context?.pointed, ...(context?.selected ?? [])].flatMap((each) => each?.cid ?? []).concat(selected));
     const pointedAt = Array.from(about, (cid) => ({ cid, componentType: '', componentLabel: '', canModify: false }));
-    const query = { reqid, question, sessionid: '', can, selected: pointedAt, chat: this.before(socket, id) };
+    const query = { reqid, question, sessionid: '', can, selected: pointedAt, chat: this.before(projectId, id) };
     await this.service.use(Requests).answer(socket, 'teamchatagent', { reqid, prompt: question }, async (asking) => {
       tell('start');
       hand('start');
@@ -77,10 +77,10 @@ export class Mentions {
     this.service.rooms.tell(projectId, { cmd: 'textmsg', ...said, ...vekaAuthor });
   }
 
-  private before({ data }: RoomSocket, id: string): string {
+  private before(projectId: string, id: string): string {
     const messages = this.service
       .use(Chats)
-      .historyFor(data.caller, data.projectId)
+      .historyForAll(projectId)
       .messages.filter((message) => message.id !== id);
     return messages
       .slice(-heard)

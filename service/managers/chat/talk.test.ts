@@ -12,6 +12,7 @@ import { joinString } from '#contract/rooms/room.ts';
 import { idleTimer, remainingOf, type TimerSync } from '#contract/rooms/timer.ts';
 import { startTestService } from '../../startTestService.ts';
 import recordings from '../recordings.ts';
+import { Chats } from './Chats.ts';
 import { cleanMessage } from './clean-message.ts';
 
 const service = await startTestService();
@@ -110,16 +111,30 @@ test('whoever may not see earlier versions reads what was said since they were i
   await projects.addCollaborator(ada, id, client, 'Reviewer');
   await say('Welcome');
   const vera = await service.signUp(client);
+  // Veka answers everybody, whoever asks her.
+  const vekaReads = () =>
+    service.inside
+      .use(Chats)
+      .historyForAll(id)
+      .messages.map(({ message }) => message);
+  expect(vekaReads()).toEqual(['Welcome']);
   await service.changeRights('UPDATE users SET isVerified = 1 WHERE username = ?', client);
-  expect(await read(vera)).toEqual(['Welcome']);
+  expect([await read(vera), vekaReads()]).toEqual([['Welcome'], ['Welcome']]);
   await projects.updateCollaborator(ada, id, client, 'Reviewer', { canPreviewRevision: true });
-  expect(await read(vera)).toEqual(['They will pay more', 'Welcome']);
+  expect([await read(vera), vekaReads()]).toEqual([
+    ['They will pay more', 'Welcome'],
+    ['They will pay more', 'Welcome'],
+  ]);
 
   await spaces.create(ada.company, { id: `space-${id}`, title: 'Client' }, ada);
   await members.addCollaborator(ada, `space-${id}`, grace.username, 'Reviewer');
   await spaces.updateProjectSpaceID(ada, id, `space-${id}`, '', '', '', '', '');
   await say('Here it is');
-  expect([await read(grace), await read(ada)]).toEqual([['Here it is'], ['They will pay more', 'Welcome', 'Here it is']]);
+  expect([await read(grace), vekaReads(), await read(ada)]).toEqual([
+    ['Here it is'],
+    ['Here it is'],
+    ['They will pay more', 'Welcome', 'Here it is'],
+  ]);
 });
 
 test('an invitation to the chat goes to members alone', async () => {

@@ -355,11 +355,25 @@ export const memberTables: Tables = {
     END;`,
 };
 
-/** When a user was invited to a project or its workspace, or when it came there; 0 for a time that nobody has noted. */
+/** An SQL table: since when each belongs to `$projectId`, themselves or by its workspace; 0 for a time that nobody has noted. */
+const belonging = `(
+  SELECT userid, type, sharePerm, sinceDate AS since FROM projectMembers WHERE projectid = $projectId
+  UNION ALL SELECT userid, spaceMembers.type, sharePerm, max(sinceDate, placeDate) FROM spaceMembers JOIN projects ON projects.spaceId = spaceMembers.spaceid
+    WHERE projects.id = $projectId
+  UNION ALL SELECT userid, type, sharePerm, sinceDate FROM invitations WHERE projectid = $projectId
+  UNION ALL SELECT userid, invitations.type, sharePerm, max(sinceDate, placeDate) FROM invitations JOIN projects ON projects.spaceId = invitations.spaceid
+    WHERE projects.id = $projectId
+)`;
+
+/** When a user was invited to a project or its workspace, or when it came there. */
 export function sinceWhen({ database }: Service, { username }: UserRow, projectId: string): number {
-  const sql = `SELECT min(since) AS since FROM (
-    SELECT sinceDate AS since FROM projectMembers WHERE projectid = $projectId AND userid = $username
-    UNION ALL SELECT max(sinceDate, placeDate) FROM spaceMembers JOIN projects ON projects.spaceId = spaceMembers.spaceid
-      WHERE projects.id = $projectId AND userid = $username)`;
+  const sql = `SELECT min(since) AS since FROM ${belonging} WHERE userid = $username`;
   return database.get<{ since: number | null }>(sql, { projectId, username })?.since ?? 0;
+}
+
+/** Since when all have belonged to a project who may not see its earlier versions. */
+export function sinceWhenAll({ database }: Service, projectId: string): number {
+  const maySeeAll = "coalesce(json_extract(sharePerm, '$.canPreviewRevision'), type <> 'Reviewer')";
+  const sql = `SELECT max(since) AS since FROM (SELECT min(since) AS since FROM ${belonging} GROUP BY userid HAVING NOT max(${maySeeAll}))`;
+  return database.get<{ since: number | null }>(sql, { projectId })?.since ?? 0;
 }
