@@ -1,3 +1,4 @@
+import { focusedElement, isTextField } from '#common/utils/focus.ts';
 import { keepTypedKeys } from '#common/utils/keep-typed-keys.ts';
 import { wordsOfKeys } from '#common/utils/keys.ts';
 import { afterPaint, giveWay } from '#common/utils/next-frame.ts';
@@ -221,13 +222,23 @@ export const loadingOperations = {
     const isInside = this.inside !== null;
     this.inside?.closeEditor?.();
     const typed: KeyboardEvent[] = [];
-    const endKeeping = (writing || inside) && keepTypedKeys(typed, () => this.page === open);
+    const [first, reading] = [focusedElement(), { isOver: false }];
+    let beside: HTMLElement | undefined;
+    const isAwaited = () => {
+      const field = focusedElement();
+      // Until the page is there, nobody but the user can have gone into another field.
+      if (!reading.isOver) beside = field !== first && isTextField(field) ? field : undefined;
+      return this.page === open && !beside;
+    };
+    const endKeeping = (writing || inside) && keepTypedKeys(typed, isAwaited);
     const [undo, redo] = [[...page.undo], [...page.redo]];
     const selected = this.selectedItems.map((item) => (isGroup(item) ? item.GROUPID : item.cid));
     page.remove();
     if (content) Object.assign(page, pageLookOf(new QZ_Page()));
     answers.set(page, { answer, content });
     await this.viewPage(open, true);
+    isAwaited();
+    reading.isOver = true;
     page.undo.push(...undo);
     page.redo.push(...redo);
     const text = textEditor?.component;
@@ -249,6 +260,9 @@ export const loadingOperations = {
     if (text && !this.getComponentByCId(text.cid)) leaveDeleted(this, { component: text, written: written() });
     else if (writing) goOnWriting(this, writing);
     if (endKeeping) await endKeeping(this.textEditor !== null || again !== null);
+    if (!endKeeping || !beside) return;
+    this.stopEditingText();
+    beside.focus();
   },
 
   /** The masters beneath a page, the nearest first. A circle of masters ends where it closes. */
