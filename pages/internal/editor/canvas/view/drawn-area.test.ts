@@ -60,6 +60,22 @@ test('what was never near has no element, also after an edit, and comes with its
   expect(['r200', 'r199'].map((id) => document.getElementById(id)?.style.zIndex)).toEqual(['1', '201']);
 });
 
+test('a note that is full is cut when it comes back into view, also where fonts have come meanwhile', async () => {
+  const words = 'Why do they leave at the second step? '.repeat(20);
+  const note = `<component type="QZ_Note2" eid="note" cid="note" x="10" y="10" w="180" h="180"><settings><property name="text" type="String">${words}</property></settings></component>`;
+  const { editor } = await openTestEditor({ page: pageWith([note, box('far', 10, 9000)]) });
+  editor.start();
+  const { holder } = editor.canvas;
+  const overflow = () => getComputedStyle(editor.getComponentById('note')?.element.querySelector('[data-words]') as Element).overflow;
+  await expect.poll(overflow).toBe('hidden');
+  holder.scrollTo({ top: 8800, behavior: 'instant' });
+  await expect.poll(() => editor.getComponentById('note')?.isDrawn).toBe(false);
+  document.fonts.dispatchEvent(new Event('loadingdone'));
+  for (let frames = 0; frames < 3; frames++) await nextFrame();
+  holder.scrollTo({ top: 0, behavior: 'instant' });
+  await expect.poll(overflow).toBe('hidden');
+});
+
 test('zooming in again leaves out what zooming out has drawn', async () => {
   const { editor, drawn } = await openColumn();
   editor.zoomTo(0.1);

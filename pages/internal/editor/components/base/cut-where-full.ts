@@ -4,9 +4,9 @@ import { Directive, directive, type ElementPart } from 'lit/directive.js';
 /** What has been drawn with it, for when the letters of another font come. */
 const known = new WeakSet<Element>();
 
-/** Hears of each element once, when it is laid out and before it is painted. */
+/** Hears of each element once, when it is laid out and before it is painted. What is hidden, as far from the view, is heard of when it shows. */
 const laidOut = new ResizeObserver((entries) => {
-  const elements = entries.map(({ target }) => target as HTMLElement);
+  const elements = entries.map(({ target }) => target as HTMLElement).filter(({ offsetParent }) => offsetParent);
   const full = elements.filter((element) => element.scrollHeight > element.clientHeight || element.scrollWidth > element.clientWidth);
   for (const element of elements) laidOut.unobserve(element);
   for (const element of full) element.style.overflow = 'hidden';
