@@ -129,7 +129,7 @@ export class FieldWriting {
       event.preventDefault();
       this.start(name);
     };
-    const text = html`<h2 class="powerup-title qz-clip" tabindex=${isReadonly ? nothing : 0} @click=${start} @keydown=${start}>${shown}</h2>`;
+    const text = html`<h2 class="powerup-title qz-clip" dir="auto" tabindex=${isReadonly ? nothing : 0} @click=${start} @keydown=${start}>${shown}</h2>`;
     return this.field(name, written) ?? text;
   }
 }

@@ -2,6 +2,7 @@ import { colord } from 'colord';
 import { html, nothing, type TemplateResult } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
 import { getContrastColor } from '#common/utils/colours.ts';
+import { isFromRight } from '#common/utils/from-right.ts';
 import { type CellPlace, getCellId, getColumnName } from '#contract/powerups/spreadsheet/cells.ts';
 import { displayValue, extractNumericValue } from '#contract/powerups/spreadsheet/formats.ts';
 import { lineNames } from '#contract/powerups/spreadsheet/lines.ts';
@@ -101,7 +102,9 @@ function drawCell(spreadsheet: QZ_Spreadsheet_ID, sheet: Worksheet, { row, col }
   const read = isWritten ? '' : shownValue(spreadsheet, sheet, id, result);
   const shown = isWritten ? field.element : isCounted ? spreadsheet.results.written(read) : read;
   const text = room > 0 ? html`<span>${shown}</span>` : shown;
-  return html`<td data-row=${row} data-col=${col} title=${spreadsheet.results.problemOf(id) || nothing} class=${marks} aria-selected=${isSelected} style=${look || nothing}>${text}</td>`;
+  // Without it, nobody could tell that words have no room at the left.
+  const direction = isFromRight(String(read)) ? 'auto' : nothing;
+  return html`<td dir=${direction} data-row=${row} data-col=${col} title=${spreadsheet.results.problemOf(id) || nothing} class=${marks} aria-selected=${isSelected} style=${look || nothing}>${text}</td>`;
 }
 
 function lookOf(style: SheetCellStyle): string {

@@ -224,6 +224,15 @@ test('a text without room ends where the next cell holds something, and no other
   expect(['A1', 'A3', 'A4', 'B4', 'C4'].filter((id) => isCut(getComputedStyle(cell(id))))).toEqual([]);
 });
 
+test('words that run from the right end within their cell, too', async () => {
+  const { cell } = await openSheet({ data: { A1: 'متى يغادرون في الخطوة الثانية من الطريق', B1: 'Done' } });
+  const isCut = () => getComputedStyle(cell('A1'), '::before').content.includes('…');
+  await expect.poll(isCut).toBe(true);
+  const words = new Range();
+  words.selectNodeContents(cell('A1'));
+  expect(words.getBoundingClientRect().left).toBeGreaterThan(cell('A1').getBoundingClientRect().left);
+});
+
 test('a Reviewer selects cells and changes none', async () => {
   const { spreadsheet, cell } = await openSheet({ data: { A1: 'Fixed' } }, 'Reviewer');
   await userEvent.click(cell('A1'));
