@@ -245,6 +245,7 @@ export class QZ_Page {
     for (const component of components) {
       if (component.isNear === component.isDrawn) {
         if (component.isDrawn) component.followViewport?.();
+        else component.hidePlace?.();
       } else if (component.isDrawn) component.renderIfNear();
       else (areOverlapping(component.outerBox, shown) ? inView : around).push(component);
     }
@@ -256,9 +257,7 @@ export class QZ_Page {
       left -= Math.max(0, component.element.getElementsByTagName('*').length - elementsOfSmall) + longPartOf(component) / lettersPerElement;
       return false;
     });
-    const before = this.awaited;
     this.awaited = count < 0 ? [] : wanted.slice(count, inView.length);
-    for (const component of before) if (!component.isNear) component.hidePlace?.();
     for (const component of this.awaited) component.showPlace?.();
     return count < 0 && around.length <= others;
   }

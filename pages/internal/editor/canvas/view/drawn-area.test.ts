@@ -123,6 +123,20 @@ test('tables that wait for their turn show as sheets, and those in the middle co
   expect(data.filter(({ element }) => !element.querySelector('td')?.checkVisibility({ contentVisibilityAuto: true }))).toEqual([]);
 });
 
+test('a table that waits for its turn is there for whoever points at it or goes in, and leaves no sheet behind where it goes', async () => {
+  const { editor, page } = await openSheets();
+  editor.zoomTo(0.1);
+  await expect.poll(() => page.isBehind).toBe(true);
+  const [pointed, entered, moved] = page.childComponents.data.filter(({ isAwaited }) => isAwaited);
+  const showsCells = (table?: QZ_Component) => table?.element.querySelector('td')?.checkVisibility({ contentVisibilityAuto: true });
+  pointed?.element.dispatchEvent(new PointerEvent('pointerenter'));
+  entered?.openEditor?.(editor);
+  expect([showsCells(pointed), showsCells(entered)]).toEqual([true, true]);
+  if (moved) moved.x = 1e6;
+  await expect.poll(() => page.isBehind).toBe(false);
+  expect([moved?.isDrawn, moved?.element.checkVisibility()]).toEqual([false, false]);
+});
+
 test('a table that shows comes before all that lie around the view, also when it lies on top of them', async () => {
   const { page } = await openSheets();
   const last = page.getComponentByCID('t99') as QZ_Component;

@@ -294,7 +294,7 @@ export abstract class Enterable extends QZ_Component {
     if (this.laidOut) watchRoom(this, this.ground);
     // Else its element would begin with all that is in it.
     if (!this.ground.parentElement && !this.isNear) this.isDrawn = false;
-    this.element.addEventListener('pointerenter', this.placeButton);
+    this.element.addEventListener('pointerenter', this.meetPointer);
     super.enter(layer);
   }
 
@@ -303,7 +303,7 @@ export abstract class Enterable extends QZ_Component {
     const { element, ground, x, y, width, height, angle } = this;
     this.isAwaited = true;
     ground.style.contentVisibility = 'hidden';
-    if (!ground.isConnected) element.append(ground);
+    if (!ground.parentElement) element.append(ground);
     const place = { left: `${x}px`, top: `${y}px`, width: `${width}px`, height: `${height}px`, rotate: angle ? `${angle}deg` : '' };
     Object.assign(element.style, place, { display: '' });
   }
@@ -321,7 +321,11 @@ export abstract class Enterable extends QZ_Component {
     super.renderNow();
   }
 
-  private readonly placeButton = () => this.presence.placeButton();
+  private readonly meetPointer = () => {
+    // A press may mean something in it.
+    if (this.isAwaited) this.renderNow();
+    this.presence.placeButton();
+  };
 
   override leaveLayer(): void {
     this.presence.leave();

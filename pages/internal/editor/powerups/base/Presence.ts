@@ -55,6 +55,8 @@ export class Presence {
     const { powerUp } = this;
     const { editor, ground } = powerUp;
     if (this.entered || !editor.isHandlingPointer) return;
+    // Among hundreds it may still wait for its turn.
+    if (!powerUp.isDrawn) powerUp.renderNow();
     editor.stopEditingText();
     editor.stepInto(editor.itemOf(powerUp), () => {
       this.openGroups();

@@ -50,7 +50,8 @@ export function withHidden<Answer>(components: Iterable<Pick<Fitted, 'ground'>>,
 
 const rooms = new WeakMap<Element, Fitted>();
 const watched = new ResizeObserver((entries) => {
-  const laidOut = entries.flatMap(({ target }) => rooms.get(target) ?? []);
+  // What has gone out of sight is heard of again when it comes back.
+  const laidOut = entries.flatMap(({ target, contentRect }) => (contentRect.width > 0 && rooms.get(target)) || []);
   // What waits for its turn would be laid out to be looked at.
   for (const component of laidOut) if (!component.isAwaited) component.laidOut?.();
 });
