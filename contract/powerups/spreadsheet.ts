@@ -106,7 +106,7 @@ export function readSheet(value: unknown): Worksheet {
   };
 }
 
-function formulasIn(data: OfCells<CellValue>): OfCells<string> {
+export function formulasIn(data: OfCells<CellValue>): OfCells<string> {
   const formulas: OfCells<string> = {};
   // Of a large sheet, the names alone come three times as fast as with what stands there.
   for (const id of Object.keys(data)) {
@@ -281,7 +281,17 @@ function growTo(sheet: Worksheet, { row, col }: CellPlace): void {
  * Changes the lines of a sheet. Only formulas with ranges change with these in more than their places, and the cells that `change` is to see,
  * by the lasting names of their lines, as "data 3 1". All else is carried along.
  */
-export function rearrange(sheet: Worksheet, change: (named: NamedSheet) => NamedSheet, seen: readonly string[] = []): void {
+export function rearrange(sheet: Worksheet, change: (named: NamedSheet) => NamedSheet, seen?: readonly string[]): void {
+  const steps = rearranging(sheet, change, seen);
+  while (!steps.next().done);
+}
+
+/** The same in steps, between which a window may answer. The sheet has to stay as it is meanwhile. */
+export function* rearranging(
+  sheet: Worksheet,
+  change: (named: NamedSheet) => NamedSheet,
+  seen: readonly string[] = [],
+): Generator<undefined, void> {
   const data = listCells(sheet.data);
   const ranged = data.ids.flatMap((id, index) => {
     const { [index]: value } = data.values;
@@ -289,8 +299,17 @@ export function rearrange(sheet: Worksheet, change: (named: NamedSheet) => Named
   });
   const formats = { formatting: {}, cellFormats: {}, cellFormatOptions: {}, cellFormatContext: {} };
   const part: Worksheet = { ...sheet, ...formats, data: Object.fromEntries(ranged) };
-  for (const [kind, id] of placeKeys(sheet, seen)) if (id in sheet[kind]) Object.assign(part[kind], { [id]: sheet[kind][id] });
-  const changed = placeLines(change(nameLines(part)));
+  for (const [kind, id] of placeKeys(sheet, seen)) {
+    const [there, { [id]: value }]: [Record<string, unknown>, Readonly<Record<string, unknown>>] = [part[kind], sheet[kind]];
+    if (value !== undefined) there[id] = value;
+  }
+  yield;
+  const named = nameLines(part);
+  yield;
+  const next = change(named);
+  yield;
+  const changed = placeLines(next);
+  yield;
   const cells = carryCells(sheet, data, part, changed);
   delete sheet.lines;
   Object.assign(sheet, changed, cells);

@@ -10,7 +10,7 @@ import type { QZ_Page } from '../model/QZ_Page.ts';
 import { loadKinds } from '../model/saved/load-page.ts';
 import { parseMarkup } from '../model/saved/markup.ts';
 import { applyChange } from '../model/sharing/apply-change.ts';
-import { actOf, isMerged, isWords, valueAfter, valueAfterCrossing, valueWithout } from '../model/sharing/merge.ts';
+import { actOf, isMerged, isWords, valueAfter, valueAfterCrossing, valueWithout, workOut } from '../model/sharing/merge.ts';
 import { spellOut } from '../model/sharing/spell-out.ts';
 import { changeBelowPreview, valueBelowPreview } from '../model/undo/step.ts';
 import type { OwnEdits } from './OwnEdits.ts';
@@ -106,6 +106,19 @@ export class SharedPage {
     this.restack();
   }
 
+  /** Works out what a change makes of a long text, before it is taken. */
+  async prepare(change: Change): Promise<void> {
+    if (!isPlainData(change) || !isProperty(change) || actOf(change)) return;
+    const { cid, propName } = change;
+    const component = this.page.getComponentByCID(cid);
+    if (!component || !isMerged(component, propName)) return;
+    await workOut(component, change, this.ownTo(change), valueBelowPreview(component, propName));
+  }
+
+  private ownTo({ cid, propName }: Change<'propSingle' | 'propArray' | 'propObject'>) {
+    return this.ownProperties().filter((each) => each.cid === cid && each.propName === propName);
+  }
+
   /** Merges a change into a text that was changed here too: what this window has done since is done again after it. */
   private merge(change: Change<'propSingle' | 'propArray' | 'propObject'>): boolean {
     const { cid, propName } = change;
@@ -115,8 +128,7 @@ export class SharedPage {
     if (typeof change.propValue !== 'string' && isWords(component, propName)) return false;
     const isShort = change.type === 'propSingle' && change.patchSuffices && change.propValue === undefined;
     if (typeof change.propValue !== 'string' && !isShort) throw new TypeError(`${propName} is no text`);
-    const own = this.ownProperties().filter((each) => each.cid === cid && each.propName === propName);
-    const value = valueAfterCrossing(component, change, own, valueBelowPreview(component, propName));
+    const value = valueAfterCrossing(component, change, this.ownTo(change), valueBelowPreview(component, propName));
     if (!changeBelowPreview(component, propName, value)) component.e2xml.setProperty(propName, value);
     component.writtenByOthers++;
     component.followOthers?.(propName);

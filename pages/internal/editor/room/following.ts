@@ -27,6 +27,7 @@ export const editFollowingOperations = {
       const arrived = next;
       this.early.delete(arrived.seq);
       this.arrived = arrived.seq;
+      void this.inTurn(() => this.prepare(arrived));
       void this.inTurn(() => this.show(arrived));
     }
     this.takeRefusedBack();
@@ -67,6 +68,14 @@ export const editFollowingOperations = {
       if (offering) void offering.then(goOn);
       else goOn();
     });
+  },
+
+  /** What others have done to a long text is worked out while the window answers. Until it shows, nothing that is saved claims to have it. */
+  async prepare(edit: NumberedEdit): Promise<void> {
+    if (edit.cmd !== 'changesync' || this.own.has(edit) || this.held.has(edit.document)) return;
+    const page = QZ_PagePool.getPage(edit.document);
+    const shared = page?.loaded ? this.pages.get(page) : undefined;
+    if (shared && edit.seq > shared.seq) await shared.prepare(edit.changeobj);
   },
 
   async show(edit: NumberedEdit): Promise<void> {

@@ -10,7 +10,9 @@ export async function takeFromOthers(editor: EditorController, change: Change): 
   const { page } = editor;
   if (!page) throw new Error('No page is open');
   if (change.type === 'removeComponents') editor.leaveInside(change.cids);
-  await new SharedPage(page, new OwnEdits('us'), 0).take({ cmd: 'changesync', changeobj: change, seq: 1 } as never);
+  const shared = new SharedPage(page, new OwnEdits('us'), 0);
+  await shared.prepare(change);
+  await shared.take({ cmd: 'changesync', changeobj: change, seq: 1 } as never);
   editor.followWriting();
 }
 

@@ -5,6 +5,7 @@ import type { Change } from '#contract/rooms/changes.ts';
 import type { Owner } from '../PropertyStore.ts';
 import type { QZ_Component } from '../QZ_Component.ts';
 import { isSame } from '../values.ts';
+import { finish, finishInTurns, type InSteps } from './in-steps.ts';
 import { mergeDocuments } from './merge-documents.ts';
 import { mergeTables } from './merge-tables.ts';
 import { movableKey, putItemsBack, takeItemsOut } from './moving-items.ts';
@@ -101,7 +102,7 @@ export interface SeenByWriters {
 export interface PartlyRead {
   /** What two of them hold where they differ. */
   difference(before: string, after: string): Difference | undefined;
-  patched(text: string, patch: string): string | undefined;
+  patched(text: string, patch: string): InSteps<string | undefined>;
   /** What an undo of the same moment leads back to. Others may come to other letters, so it tells nothing of what suffices for them. */
   recalled(text: string, patch: string): string | undefined;
   /** Whether so much has changed between two of them that what follows from it is better found in a task of its own. */
@@ -173,7 +174,7 @@ const patchOf = (change: PropertyChange, before: unknown, owner: Owner): string 
 function patchSuffices(change: PropertyChange, before: unknown, owner: Owner, patch: string | undefined): true | undefined {
   const part = 'partlyRead' in owner ? owner.partlyRead : undefined;
   const isWhole = patch === undefined || part?.needsWhole?.(String(before)) === true;
-  return (!isWhole && part?.patched(String(before), patch) === change.propValue) || undefined;
+  return (!isWhole && part && finish(part.patched(String(before), patch)) === change.propValue) || undefined;
 }
 
 /** The record of a text that an act has made of `before`. */
@@ -190,12 +191,40 @@ export function valueAfter(component: QZ_Component, change: PropertyChange, valu
   bases.set(change, value);
   const act = actOf(change);
   if (act) return component.textAfter?.(change.propName, String(value), act) ?? value;
+  const known = workedOut.get(change);
+  if (known && known.before === value) return known.after;
+  const steps = patchingBy(component, change, value);
+  return steps ? finish(steps) : change.propValue;
+}
+
+/** Nothing for a change without a patch. */
+function patchingBy(component: QZ_Component, change: PropertyChange, value: unknown): InSteps<string> | undefined {
   const patch = change.type === 'propSingle' ? change.patch : undefined;
-  if (patch === undefined) return change.propValue;
+  if (patch === undefined) return undefined;
   // Where a patch suffices, it comes without the whole text. If others have taken back the first edit meanwhile, it goes into an empty document.
   const isShort = change.type === 'propSingle' && change.patchSuffices;
   const current = (isShort && value === '' && component.firstText?.(change.propName, '')) || value;
-  return patchedText(current, patch, String(change.propValue ?? current), formOf(component, change.propName));
+  // The window that has written it has the whole text, too, and comes to the same letters as all others.
+  const whole = isShort ? current : (change.propValue ?? current);
+  return patchingText(current, patch, String(whole), formOf(component, change.propName));
+}
+
+/** What changes of others make of a long text, as far as it was worked out before they are shown. */
+const workedOut = new WeakMap<PropertyChange, { readonly before: unknown; readonly after: string }>();
+
+/**
+ * Works out a co-editor's change to a long text while the window answers. `valueAfterCrossing` has it at hand then, also where the user has
+ * written in that text meanwhile: that is done again after it.
+ */
+export async function workOut(
+  component: QZ_Component,
+  change: PropertyChange,
+  own: readonly PropertyChange[],
+  value: unknown,
+): Promise<void> {
+  const before = agreedBefore(own, value);
+  const steps = component.partlyRead && !isWords(component, change.propName) ? patchingBy(component, change, before) : undefined;
+  if (steps) workedOut.set(change, { before, after: await finishInTurns(steps) });
 }
 
 /** The value after a co-editor's change that comes before `own`, the changes of this window that `value` already shows. */
@@ -205,9 +234,12 @@ export function valueAfterCrossing(
   own: readonly PropertyChange[],
   value: unknown,
 ): unknown {
-  const [first] = own;
-  const agreed = first && bases.has(first) ? bases.get(first) : value;
-  return [change, ...own].reduce((value, each) => valueAfter(component, each, value), agreed);
+  return [change, ...own].reduce((value, each) => valueAfter(component, each, value), agreedBefore(own, value));
+}
+
+/** The text before `own`, the changes that others do not have yet. */
+function agreedBefore([first]: readonly PropertyChange[], value: unknown): unknown {
+  return first && bases.has(first) ? bases.get(first) : value;
 }
 
 /** The value without a change of this window that was refused; `later` are those that it has made since. */
@@ -274,7 +306,15 @@ function patchText(
   return JSON.stringify({ ...patch, seen: told, moving, ...(before === '' && { isFirst: true }) });
 }
 
-function patchedText(text: unknown, patch: string | undefined, whole: string, { read, store, first, part, seen }: MergedForm): string {
+const patchedText = (text: unknown, patch: string | undefined, whole: string, form: MergedForm): string =>
+  finish(patchingText(text, patch, whole, form));
+
+function* patchingText(
+  text: unknown,
+  patch: string | undefined,
+  whole: string,
+  { read, store, first, part, seen }: MergedForm,
+): InSteps<string> {
   if (patch === undefined) return whole;
   const settled = (partly: string | undefined): string | undefined => {
     // Of what differs by its letters alone, all windows keep the whole text.
@@ -288,7 +328,9 @@ function patchedText(text: unknown, patch: string | undefined, whole: string, { 
     if (words) return mergers[merger as Merger](goBack(whole, words), whole, String(text));
     // If others have only begun, and written nothing yet, this beginning takes the place of theirs.
     if (text === '' || (isFirst && first?.(String(text)) === text)) return whole;
-    const partly = settled(part?.patched(String(text), patch));
+    const found = part && (yield* part.patched(String(text), patch));
+    if (found !== undefined) yield;
+    const partly = settled(found);
     if (partly !== undefined) return partly;
     const value = read(text);
     if (value === undefined) return whole;

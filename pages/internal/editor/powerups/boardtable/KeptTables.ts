@@ -2,6 +2,7 @@ import { isRecord } from '#contract/plain-data.ts';
 import { readBoardTable, type TableField, type TableRow } from '#contract/powerups/boardtable/document.ts';
 import { type MergedRow, rowForMerging, rowFromMerged } from '#contract/powerups/boardtable/merging.ts';
 import { type BoardTable, type boardTableChanges, type OfCell, tableForm } from '#contract/powerups/boardtable.ts';
+import type { InSteps } from '#editor/model/sharing/in-steps.ts';
 import type { PartlyRead } from '#editor/model/sharing/merge.ts';
 import { applyPatch, type Difference, writePatch } from '#editor/model/sharing/patch.ts';
 import { areCrossing, convertedIn, type MergedTable } from './seen-fields.ts';
@@ -131,14 +132,19 @@ export class KeptTables implements PartlyRead {
     return [old, now].map((table) => ({ ...table, rows: table.rows.filter(isChanged) })) as unknown as Difference;
   }
 
-  patched(text: string, written: string): string | undefined {
+  *patched(text: string, written: string): InSteps<string | undefined> {
     const { seen, ...patch } = JSON.parse(written);
     const table = 'keys' in patch ? this.tableOf(text) : undefined;
     if (!table || (seen && areCrossing(table.cols, seen))) return undefined;
-    const next = applyPatch(forMerging(table), patch) as MergedTable;
+    const before = forMerging(table);
+    yield;
+    const next = applyPatch(before, patch) as MergedTable;
     // What a row holds is stored by the types of its fields.
     if (convertedIn(table.cols, next.cols).length > 0) return undefined;
-    return this.write({ ...next, rows: next.rows.map((row) => origins.get(row) ?? rowFromMerged(row, next.cols)) });
+    yield;
+    const rows = next.rows.map((row) => origins.get(row) ?? rowFromMerged(row, next.cols));
+    yield;
+    return this.write({ ...next, rows });
   }
 
   recalled(text: string, written: string): string | undefined {

@@ -4,6 +4,7 @@ import { isFormula } from '#contract/powerups/spreadsheet/formats.ts';
 import { lineNames, linesOf, type NamedSheet, ofCells, placeKeys, type SheetAxis } from '#contract/powerups/spreadsheet/lines.ts';
 import { nameReferences, reachesBeyond } from '#contract/powerups/spreadsheet/references.ts';
 import type { Worksheet } from '#contract/powerups/spreadsheet.ts';
+import { finish, type InSteps } from '#editor/model/sharing/in-steps.ts';
 import { writePatch } from '#editor/model/sharing/patch.ts';
 import { isSame } from '#editor/model/values.ts';
 
@@ -33,18 +34,38 @@ const recent: Arranged[] = [];
  * The text of a sheet after lines of it were inserted, deleted or moved. What that has changed is known then, and nobody goes through all
  * cells. `seen` are the cells that the change has written in besides, by the lasting names of their lines.
  */
-export function arrangedBy(
+export const arrangedBy = (
   change: (sheet: Worksheet) => unknown,
   sheet: Worksheet,
   text: string,
   seen: readonly string[] = [],
   write: (sheet: Worksheet) => string = encodedJSON.write,
-): string {
-  const arranged = { ...sheet };
-  change(arranged);
+): string => {
+  const atOnce = (draft: Worksheet) => {
+    change(draft);
+    return undefined;
+  };
+  return finish(arranging(atOnce, () => sheet, text, seen, write));
+};
+
+/** `sheetOf` is asked anew after each rest: whoever shows the sheet may have changed it, and it is another one then. */
+export function* arranging(
+  change: (sheet: Worksheet) => InSteps<void> | undefined,
+  sheetOf: () => Worksheet,
+  text: string,
+  seen: readonly string[] = [],
+  write: (sheet: Worksheet) => string = encodedJSON.write,
+): InSteps<string> {
+  let [sheet, arranged]: (Worksheet | undefined)[] = [];
+  while (!sheet || !arranged || sheet !== sheetOf()) {
+    sheet = sheetOf();
+    arranged = { ...sheet };
+    yield* change(arranged) ?? [];
+  }
+  yield;
   const after = write(arranged);
-  // Whoever shows the sheet may change it next.
-  const difference = differenceOf(sheet, arranged, seen);
+  yield;
+  const difference = differenceOf(sheetOf(), arranged, seen);
   noteArranged(text, after, () => difference, arranged);
   return after;
 }

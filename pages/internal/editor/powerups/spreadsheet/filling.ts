@@ -3,7 +3,7 @@ import { parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import { isFormula } from '#contract/powerups/spreadsheet/formats.ts';
 import { lineNames, linesOf, type ofCells } from '#contract/powerups/spreadsheet/lines.ts';
 import { nameReferences } from '#contract/powerups/spreadsheet/references.ts';
-import type { Worksheet } from '#contract/powerups/spreadsheet.ts';
+import { formulasIn, type Worksheet } from '#contract/powerups/spreadsheet.ts';
 import { isSame } from '#editor/model/values.ts';
 import { noteArranged } from './arranging.ts';
 import { type Extent, type Section, SheetText, type Sizes } from './SheetText.ts';
@@ -38,6 +38,7 @@ const recent: Filled[] = [];
 export function fill(values: ReadonlyMap<CellKind, ReadonlyMap<string, unknown>>, frame: Frame, sheet: Worksheet, text: string): string {
   const sections: Partial<Record<Section, Record<string, unknown>>> = {};
   const cells: FilledCell[] = [];
+  let hasFormulas = false;
   const write = (section: Section, id: string, value: unknown) => {
     const written = sections[section] ?? copyOf(sheet[section]);
     sections[section] = written;
@@ -51,9 +52,11 @@ export function fill(values: ReadonlyMap<CellKind, ReadonlyMap<string, unknown>>
       if (isSame(before, after)) continue;
       cells.push({ kind, id, before, after });
       write(kind, id, after);
-      if (kind === 'data' && (isFormula(before) || isFormula(after))) write('formulas', id, isFormula(after) ? after : undefined);
+      hasFormulas ||= kind === 'data' && (isFormula(before) || isFormula(after));
     }
   }
+  // In the order of their cells, whatever was written first here: all windows store the same letters.
+  if (hasFormulas) sections.formulas = formulasIn((sections.data ?? {}) as Worksheet['data']);
   const frames = [frameOf(sheet), frame] as const;
   const isSized = !isSame(sizesOf(sheet), sizesOf(frame));
   const after =

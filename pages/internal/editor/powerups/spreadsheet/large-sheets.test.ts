@@ -4,7 +4,10 @@ import type { CellValue } from '#contract/powerups/spreadsheet/formats.ts';
 import { emptySheet, readSheet, sheetForm, spreadsheetChanges, type Worksheet } from '#contract/powerups/spreadsheet.ts';
 import type { Change } from '#contract/rooms/changes.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import type { QZ_Page } from '#editor/model/QZ_Page.ts';
 import { goBackIn, mergeProperty, valueAfter, wayBackIn, withPatch } from '#editor/model/sharing/merge.ts';
+import { OwnEdits } from '#editor/room/OwnEdits.ts';
+import { SharedPage } from '#editor/room/SharedPage.ts';
 import { openSheet } from '#editor/testing/open-sheet.ts';
 import { takeFromOthers } from '#editor/testing/others-change.ts';
 import { randomNumbers } from '#editor/testing/random-edits.ts';
@@ -269,6 +272,48 @@ test('a cell of ten thousand rows is written, seen by others and taken back with
   const written = writes.mock.results.reduce((sum, { value }) => sum + String(value).length, 0);
   vi.restoreAllMocks();
   expect(letters + written).toBeLessThan(5000);
+});
+
+test('what somebody writes while a co-editor’s change to a whole column is worked out lands in its cell, and both have the same text', async () => {
+  const rows = 10_000;
+  const data = Object.fromEntries(Array.from({ length: rows }, (_, row) => [`A${row + 1}`, `${row}`]).concat([['B5', 'Their remark']]));
+  const { editor, spreadsheet } = await openSheet({ data, rows, cols: 4 });
+  const base = spreadsheet.spreadsheetData;
+  const own = new OwnEdits('us');
+  const page = editor.page as QZ_Page;
+  const changeSync = (changeobj: Change) => own.add({ cmd: 'changesync', changeobj, pageid: page.eid } as never, page.eid);
+  Object.assign(qz_main, { rtc: { isKept: () => true, changeSync } });
+  const peer = new QZ_Spreadsheet_ID();
+  const forget = () => {
+    for (let time = 0; time < 4; time++) arrangedBy(() => {}, emptySheet(), '');
+  };
+  for (const [name, fields, cell] of [
+    ['deletelines', { axis: 'cols', at: 0 }, 'B7'],
+    [
+      'setcells',
+      { values: Object.fromEntries(getCellRange({ row: 0, col: 3 }, { row: rows - 1, col: 3 }).map((id) => [id, `=${id}`])) },
+      'C7',
+    ],
+  ] as const) {
+    spreadsheet.spreadsheetData = base;
+    peer.spreadsheetData = base;
+    const propValue = (peer.document && peer.changedText(name, [fields])) ?? '';
+    const change = { type: 'propSingle', cid: spreadsheet.cid, eid: spreadsheet.eid, propName: 'spreadsheetData', propValue } as const;
+    const { propValue: _whole, ...told } = withPatch(change, base, peer) as Change<'propSingle'>;
+    forget();
+    const shared = new SharedPage(page, own, 0);
+    const prepared = shared.prepare(told as Change);
+    await new Promise((resolve) => setTimeout(resolve, 5));
+    spreadsheet.change('setcells', { values: { C7: 'Written meanwhile' } });
+    await prepared;
+    await shared.take({ cmd: 'changesync', changeobj: told, seq: 1 } as never);
+    expect(spreadsheet.document?.data[cell]).toBe('Written meanwhile');
+    const [edit] = own.of(page.eid) as unknown as [{ changeobj: Change<'propSingle'> }];
+    const { propValue: _mine, ...mine } = edit.changeobj;
+    peer.spreadsheetData = propValue;
+    expect(valueAfter(peer, mine as Change<'propSingle'>, propValue) === spreadsheet.spreadsheetData).toBe(true);
+    own.confirm(edit as never);
+  }
 });
 
 test('a whole column is changed while the window answers: where a co-editor has moved it meanwhile, before the next key, and as one step', async () => {

@@ -1,10 +1,18 @@
-import { expect, test } from 'vitest';
-import { getCellId } from '#contract/powerups/spreadsheet/cells.ts';
+import { expect, test, vi } from 'vitest';
+import { getCellId, getCellRange } from '#contract/powerups/spreadsheet/cells.ts';
 import { lineNames } from '#contract/powerups/spreadsheet/lines.ts';
-import { readSheet, type SheetAxis, sheetForm, spreadsheetChanges, type Worksheet } from '#contract/powerups/spreadsheet.ts';
-import { mergeProperty, valueAfter, withPatch } from '#editor/model/sharing/merge.ts';
+import { emptySheet, readSheet, type SheetAxis, sheetForm, spreadsheetChanges, type Worksheet } from '#contract/powerups/spreadsheet.ts';
+import type { Change } from '#contract/rooms/changes.ts';
+import { mergeProperty, valueAfter, valueAfterCrossing, withPatch } from '#editor/model/sharing/merge.ts';
 import { randomNumbers } from '#editor/testing/random-edits.ts';
+import { fill } from './filling.ts';
 import { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
+
+interface Written {
+  readonly text: string;
+  readonly own: Change<'propSingle'>;
+  readonly told: Change<'propSingle'>;
+}
 
 test('what one writes while another inserts, deletes and moves lines is there afterwards, unless its line is gone', () => {
   const { next, pick } = randomNumbers(3);
@@ -30,6 +38,51 @@ test('what one writes while another inserts, deletes and moves lines is there af
     expect(merged[0]).toEqual(merged[1]);
     base = sheetForm.write(merged[0]);
   }
+});
+
+test('whoever writes, whoever does so at the same time and whoever comes later have the same text to the letter', () => {
+  const { next, pick } = randomNumbers(21);
+  vi.spyOn(crypto, 'randomUUID').mockImplementation(() => `${next(1e9) + 1e9}-0-0-0-0`);
+  const values = ['=SUM(A1:B4)', '=A2+$C$3', '="A1"&A1', 'Word', '3.5'];
+  const lines = () => ({ axis: pick(['rows', 'cols'] as const), at: next(4), count: 1, to: next(4) });
+  const column = getCellRange({ row: 0, col: 1 }, { row: 59, col: 1 });
+  const written = (cells: readonly string[]) => ({ values: Object.fromEntries(cells.map((id) => [id, pick(values)])) });
+  const changes = [
+    ...(['insertlines', 'deletelines', 'movelines'] as const).map((name) => () => [name, lines()] as const),
+    ...(['toggleBold', 'clearcells'] as const).map((name) => () => [name, { cells: column }] as const),
+    () => ['setcells', written(column)] as const,
+    () => ['setcells', written([getCellId(next(40), next(5))])] as const,
+  ];
+  const open = (text: string) => {
+    const spreadsheet = new QZ_Spreadsheet_ID();
+    spreadsheet.spreadsheetData = text;
+    // What the other windows have noted is not at hand here.
+    for (let time = 0; time < 4; time++) fill(new Map(), emptySheet(), emptySheet(), '');
+    return Object.assign(spreadsheet, { shown: spreadsheet.document });
+  };
+  for (let time = 0; time < 300; time++) {
+    const sheet = readSheet({ rows: 60, cols: 5 });
+    for (let cell = 0; cell < 12; cell++) spreadsheetChanges.setcells(sheet, written([getCellId(next(60), next(5))]));
+    const base = sheetForm.write(sheet);
+    const [one, other] = [0, 1].map(() => {
+      const writer = open(base);
+      const [name, fields] = pick(changes)();
+      const propValue = writer.changedText(name, [fields]) ?? '';
+      const change = { type: 'propSingle', cid: 'a', eid: 'a', propName: 'spreadsheetData', propValue } as const;
+      const own = withPatch(change, base, writer) as Change<'propSingle'>;
+      // Others get the patch alone.
+      return { text: propValue, own, told: { ...own, propValue: undefined } as unknown as typeof own };
+    }) as [Written, Written];
+    if ([one, other].some(({ text }) => text === base)) continue;
+    const first = valueAfter(open(base), one.told, base);
+    const texts = [
+      valueAfter(open(one.text), other.told, one.text),
+      valueAfterCrossing(open(other.text), one.told, [other.own], other.text),
+      valueAfter(open(String(first)), other.told, first),
+    ];
+    expect([time, ...texts.map((text) => text === texts[0])]).toEqual([time, true, true, true]);
+  }
+  vi.restoreAllMocks();
 });
 
 test('two people who write below the last row at once write in the same new rows', () => {

@@ -1,3 +1,4 @@
+import { encodedJSON } from '#contract/powerups/document.ts';
 import { getCellId, parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import { isFormula } from '#contract/powerups/spreadsheet/formats.ts';
 import {
@@ -11,11 +12,12 @@ import {
   sizesOf,
 } from '#contract/powerups/spreadsheet/lines.ts';
 import { nameReferences, placeReferences } from '#contract/powerups/spreadsheet/references.ts';
-import { rearrange, type Worksheet } from '#contract/powerups/spreadsheet.ts';
+import { readSheet, rearranging, type Worksheet } from '#contract/powerups/spreadsheet.ts';
+import type { InSteps } from '#editor/model/sharing/in-steps.ts';
 import type { PartlyRead } from '#editor/model/sharing/merge.ts';
 import { applyPatch, type Patch } from '#editor/model/sharing/patch.ts';
 import { isSame } from '#editor/model/values.ts';
-import { arrangedBetween, arrangedBy, arrangedTo, isLongStep, recalled } from './arranging.ts';
+import { arrangedBetween, arrangedTo, arranging, isLongStep, recalled } from './arranging.ts';
 import { fill } from './filling.ts';
 import { type Cells, mostCells, SheetText } from './SheetText.ts';
 
@@ -27,9 +29,9 @@ const longPatch = 20 * mostCells;
 
 /**
  * Merges what people write in cells, and the lines that come, go and move, without reading the whole text. The patches are those of
- * `NamedSheet`. `sheetOf` answers what a text holds, if somebody has read it.
+ * `NamedSheet`. `shown` answers what a text holds, if it is the present one.
  */
-export const readPartly = (sheetOf: (text: string) => Worksheet | undefined): PartlyRead => ({
+export const readPartly = (shown: (text: string) => Worksheet | undefined): PartlyRead => ({
   recalled,
   isLongStep,
 
@@ -48,7 +50,7 @@ export const readPartly = (sheetOf: (text: string) => Worksheet | undefined): Pa
     ];
   },
 
-  patched(text, written) {
+  *patched(text, written) {
     const known = written.length > longPatch ? arrangedTo(text, written) : undefined;
     if (known !== undefined) return known;
     const patch: Patch = JSON.parse(written);
@@ -56,28 +58,41 @@ export const readPartly = (sheetOf: (text: string) => Worksheet | undefined): Pa
     const cells = parts.get('cells');
     const hasOthers = [...parts.keys()].some((name) => !['rows', 'cols', 'cells'].includes(name));
     if (hasOthers || !parts.size || (cells !== undefined && (!cells || !('keys' in cells)))) return undefined;
-    const changed = cells ? cells.keys.map(([key]) => key) : [];
-    const arranged = () => {
-      const sheet = sheetOf(text);
-      const arrange = (draft: Worksheet) => rearrange(draft, (named) => applyPatch(named, patch) as NamedSheet, changed);
-      return sheet && arrangedBy(arrange, sheet, text, changed);
+    const changed = cells ? cells.keys : [];
+    let own: Worksheet | undefined;
+    const sheetOf = () => {
+      const present = shown(text);
+      own ??= present ? undefined : readSheet(encodedJSON.read(text));
+      return present ?? (own as Worksheet);
     };
-    return writtenInto(text, parts, changed, sheetOf) ?? arrangedTo(text, written) ?? arranged();
+    const keys = changed.map(([key]) => key);
+    const into = yield* writtenInto(text, parts, keys, sheetOf);
+    if (into !== undefined) return into;
+    const same = arrangedTo(text, written);
+    if (same !== undefined) return same;
+    const [rows, cols] = [removedBy(parts.get('rows')), removedBy(parts.get('cols'))];
+    // What goes with its line need not be looked at.
+    const seen = changed.flatMap(([key, value]) => {
+      const [, row = '', col = ''] = key.split(' ');
+      return value === null && (rows.has(row) || cols.has(col)) ? [] : key;
+    });
+    const arrange = (draft: Worksheet) => rearranging(draft, (named) => applyPatch(named, patch) as NamedSheet, seen);
+    return yield* arranging(arrange, sheetOf, text, seen);
   },
 });
 
 /** Where cells are written alone, and lines that come at the end or get other sizes. */
-function writtenInto(
+function* writtenInto(
   text: string,
   parts: ReadonlyMap<string, Patch | null>,
   changed: readonly string[],
-  sheetOf: (text: string) => Worksheet | undefined,
-): string | undefined {
+  sheetOf: () => Worksheet,
+): InSteps<string | undefined> {
   const isSized = (['rows', 'cols'] as const).some((axis) => hasSizes(parts.get(axis)));
   const isLong = isSized || changed.length > mostCells;
-  const [stored, whole] = isLong ? [undefined, sheetOf(text)] : [SheetText.of(text), undefined];
-  const extent = stored?.extent ?? whole;
-  if (!extent) return undefined;
+  const stored = isLong ? undefined : SheetText.of(text);
+  const whole = stored ? undefined : sheetOf();
+  const extent = stored?.extent ?? sheetOf();
   const before = lineNames(extent);
   const grown = (axis: SheetAxis) => {
     const patch = parts.get(axis);
@@ -98,6 +113,7 @@ function writtenInto(
     const value = stored ? stored.valueOf(`${kind} ${id}`) : whole?.[kind][id];
     if (value !== undefined) present[key] = isFormula(value) ? nameReferences(value, names) : value;
   }
+  yield;
   const patch = parts.get('cells');
   const next = (patch ? applyPatch(present, patch) : {}) as Cells;
   const placed = cells.map(({ key, kind, id }) => {
@@ -110,14 +126,19 @@ function writtenInto(
     ? extent
     : { rows: names.rows.length, cols: names.cols.length, ...((kept.rows || kept.cols) && { lines: kept }) };
   if (stored) return stored.with(Object.fromEntries(placed.map(([kind, id, value]) => [`${kind} ${id}`, value])), grownTo);
-  if (!whole) return undefined;
-  const { columnWidths, rowHeights } = whole;
+  yield;
+  const sheet = sheetOf();
+  const { columnWidths, rowHeights } = sheet;
   const sizes = { columnWidths: now.cols ? sizesOf(now.cols) : columnWidths, rowHeights: now.rows ? sizesOf(now.rows) : rowHeights };
   const values = new Map(ofCells.map((kind) => [kind, new Map<string, unknown>()]));
   for (const [kind, id, value] of placed) values.get(kind)?.set(id, value);
   const { rows, cols, lines: named } = grownTo;
-  return fill(values, { rows, cols, ...(named && { lines: named }), ...sizes }, whole, text);
+  return fill(values, { rows, cols, ...(named && { lines: named }), ...sizes }, sheet, text);
 }
+
+/** The names of lines that a patch takes away. */
+const removedBy = (lines: Patch | null | undefined): ReadonlySet<string> =>
+  new Set(lines && 'removed' in lines ? lines.removed.flat() : []);
 
 const hasSizes = (lines: Patch | null | undefined): boolean =>
   lines !== undefined &&
