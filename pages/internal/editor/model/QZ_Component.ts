@@ -271,6 +271,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   writtenByOthers = 0;
   /** Whether it is being dragged. */
   isHeld = false;
+  private hasLeft = false;
   /** The position of the element in the layout of the page, while it shows elsewhere. */
   private restsAt: Box | null = null;
   /** How far the element around its own has moved it meanwhile. */
@@ -483,11 +484,13 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
 
   /** Comes into the layer of its page. Far from the view it needs no element yet. */
   enter(layer: HTMLElement): void {
+    this.hasLeft = false;
     if (this.canvasElement) layer.append(this.canvasElement);
     this.renderIfNear();
   }
 
   leaveLayer(): void {
+    this.hasLeft = true;
     this.canvasElement?.remove();
   }
 
@@ -513,8 +516,14 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   showPlace?(): void;
   hidePlace?(): void;
 
+  /** Whether it was taken off its page. Without one, no view would limit what is drawn of a long table: that waits until it returns. */
+  protected get isGone(): boolean {
+    return this.hasLeft && !this.onPage;
+  }
+
   /** Redraws at once near the view. Far from it, the element is taken out of layout and painting. */
   renderIfNear(): void {
+    if (this.isGone) return;
     if (this.isNear) renderGuarded(this);
     else if (this.isDrawn) {
       this.isDrawn = false;

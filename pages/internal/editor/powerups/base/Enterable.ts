@@ -296,6 +296,7 @@ export abstract class Enterable extends QZ_Component {
     if (!this.ground.parentElement && !this.isNear) this.isDrawn = false;
     this.element.addEventListener('pointerenter', this.meetPointer);
     super.enter(layer);
+    if (this.isStale) this.redraw();
   }
 
   override showPlace(): void {
@@ -362,7 +363,7 @@ export abstract class Enterable extends QZ_Component {
     }
   }
 
-  private readonly inside = { renderNow: () => this.isStale && this.drawInside() };
+  private readonly inside = { renderNow: () => this.isStale && !this.isGone && this.drawInside() };
 
   /** Follows each drawing of the selection or the window: the mode, the user's role, the selection or the zoom may be another. */
   private readonly follower = {

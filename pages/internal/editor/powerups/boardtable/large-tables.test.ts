@@ -1,5 +1,6 @@
 import '#styles/index.css';
 import { expect, test, vi } from 'vitest';
+import { afterPaint } from '#common/utils/next-frame.ts';
 import type { TableFieldType } from '#contract/powerups/boardtable/document.ts';
 import { type BoardTable, readBoardTable, tableForm, tableFromGrid } from '#contract/powerups/boardtable.ts';
 import type { Change } from '#contract/rooms/changes.ts';
@@ -107,6 +108,23 @@ test('a cell, a row and a width cost no more among thousands of rows: the others
   expect(sent.map(({ patchSuffices, propValue }) => [patchSuffices, propValue === table.tableData])).toEqual([[undefined, true]]);
   table.change('updatefield', { fieldId, field: { w: 300 } });
   expect(table.ground.querySelectorAll('tr[data-row]').length).toBeLessThan(200);
+});
+
+test('a long table that is deleted is not drawn as a whole, and when it is back it shows what was done to it meanwhile', async () => {
+  const { table } = await open(3000);
+  const { editor } = table;
+  const rows = () => table.ground.querySelectorAll('tr[data-row]').length;
+  table.presence.enter();
+  editor.selectItems([table]);
+  editor.editManager.deleteComponent();
+  await afterPaint();
+  expect([table.onPage, rows() < 500]).toEqual([null, true]);
+  const [field] = table.document?.cols ?? [];
+  table.tableData = table.tableData.replace(`"name":"${field?.name}"`, '"name":"Parcel"');
+  await afterPaint();
+  QZ_ChangeManager.execUndo();
+  await expect.poll(() => table.ground.textContent).toContain('Parcel');
+  expect(rows()).toBeLessThan(500);
 });
 
 test('after an outage, the edits of both come together at the price of their rows', async () => {
