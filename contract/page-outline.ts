@@ -54,7 +54,7 @@ interface Found {
 /** The last text that was gone through, as long as there is room for it: whoever shows a large page asks several times. */
 let last = new WeakRef<Found>({ text: '', starts: [] });
 
-/** The index at which each component of a stored page begins; none if they do not follow each other. */
+/** The index at which each component of a stored or copied page begins; none if they do not follow each other. */
 export const componentStarts = (text: string): readonly number[] => lookThrough(text).starts;
 
 function lookThrough(text: string): Found {
@@ -67,7 +67,7 @@ function lookThrough(text: string): Found {
 
 function findStarts(text: string): number[] {
   const starts: number[] = [];
-  if (!text.startsWith(`${start}type="Page"`)) return starts;
+  if (!/^<(?:component type="Page"|(?:mindcove|lattico)copy[ >])/.test(text)) return starts;
   for (let at = text.indexOf(start, start.length); at !== -1; at = text.indexOf(start, at + start.length)) {
     if (starts.length > 0 && !isEndBefore(text, at)) return [];
     starts.push(at);

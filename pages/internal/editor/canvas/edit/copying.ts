@@ -16,6 +16,8 @@ import { besideOf, pasteOffset } from './paste-place.ts';
 
 /** How long pastes wait for a clipboard that neither takes the copy nor refuses it, in milliseconds. */
 const patience = 1000;
+/** The length of a copy that takes a while to read. */
+const long = 1_000_000;
 
 /** Copying, pasting and deleting. */
 export const copyingOperations = {
@@ -75,10 +77,10 @@ export const copyingOperations = {
   async pasteComponent(inPlace = false, given?: string, middle: Readonly<Point> | null = null): Promise<boolean> {
     const { page } = this.editor;
     const text = this.handingOver ? undefined : given;
-    let copy = await readCopy(text ?? this.copied);
+    let copy = await this.readCopy(text ?? this.copied);
     let lacking: ReadonlySet<string> | undefined;
     if (copy && text && text !== this.copied) {
-      copy = await readCopy(await this.takeOver(text));
+      copy = await this.readCopy(await this.takeOver(text));
       lacking = await findLackingSymbols(this.editor, text);
     }
     if (!copy) return false;
@@ -94,6 +96,17 @@ export const copyingOperations = {
     this.addCopies(copy, [offset], undefined, lacking);
     if (!inPlace && !isFromHere && copy.isOfBoard) this.editor.showAll(this.editor.getSelectedComponents());
     return true;
+  },
+
+  /** The next key is meant for what comes: while a long copy is read, the canvas hears none. */
+  async readCopy(text: string): Promise<Copy | null> {
+    if (text.length < long) return readCopy(text);
+    this.editor.cover();
+    try {
+      return await readCopy(text);
+    } finally {
+      this.editor.uncover();
+    }
   },
 
   /** What was copied last, in this window or another one, comes where it lay. */

@@ -119,6 +119,29 @@ test('pasted groups, ids and references are new, but what was not copied is stil
   expect(new Set(page.childComponents.data.flatMap(({ eid, cid }) => [eid, cid])).size).toBe(5 + 4 * 2);
 });
 
+test('a long copy is read in portions: all of it comes in its order, with its groups, as often as it is pasted', async () => {
+  const { editor, page, edit } = await open();
+  for (let index = 0; index < 1200; index++) {
+    const id = `more${index}`;
+    const fields = { eid: id, cid: id, text: ` ${index}`, x: index * 10, y: 100, GROUPID: index % 600 < 2 ? 'h' : '' };
+    page.addComponent(Object.assign(new QZ_Rectangle2(), fields));
+  }
+  const before = page.childComponents.data.map((each) => `${texts([each])} ${each.x} ${each.y}`);
+  editor.selectAll();
+  edit.copyComponent();
+  const turns = vi.spyOn(scheduler, 'postTask');
+  for (const offset of [0, 10]) {
+    const start = page.childComponents.size();
+    if (offset) await edit.duplicateComponent();
+    else await edit.pasteComponent(true);
+    const copies = page.childComponents.data.slice(start);
+    expect(copies.map((each) => `${texts([each])} ${each.x - offset} ${each.y - offset}`)).toEqual(before);
+    expect(page.groupManager.groups.slice(-2).map(({ components }) => components.length)).toEqual([2, 4]);
+    expect([turns.mock.calls.length > 0, editor.hasKeys]).toEqual([true, true]);
+  }
+  expect(new Set(page.childComponents.data.map(({ cid }) => cid)).size).toBe(3 * 1205);
+});
+
 test('what an undo or a co-editor has taken away is no longer selected', async () => {
   const { editor, page } = await open('g', 'c', 'd');
   for (const id of 'abc') page.removeComponent(id);

@@ -19,7 +19,7 @@ export async function pasteOffset(
   isFromHere = false,
 ): Promise<Offset> {
   const palette = middle || editor.copyRoot !== 'mindcovecopy' ? undefined : await editor.use('componentList');
-  const copies = copy.createComponents();
+  const { components: copies } = copy;
   const [frame, other] = editor.getSelectedComponents();
   const isOfBoard = copy.isOfBoard || editor.copyRoot === 'mindcovecopy';
   const isForFrame = isOfBoard && frame?.SECTION && !other && pasteFitsInFrame(copies, frame);

@@ -1,7 +1,7 @@
 import type { Box } from '#common/utils/geometry.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import { withoutMarks } from '../../model/riding.ts';
-import { type Offset, readCopy, writeCopy } from '../../model/saved/copy-document.ts';
+import { type Offset, writeCopy } from '../../model/saved/copy-document.ts';
 import type { EditManager } from './EditManager.ts';
 
 /** Space between the copies of a grid. */
@@ -34,8 +34,8 @@ export const repeatingOperations = {
   /** Copies the items once for each offset, and leaves the clipboard as it is. */
   async repeat(items: readonly Owner[], offsets: readonly Offset[]): Promise<void> {
     const { page } = this;
-    const copy = page && (await readCopy(writeCopy(withoutMarks(page, this.editor.withContents(items)), page)));
-    if (copy) this.addCopies(copy, offsets);
+    const copy = page && (await this.readCopy(writeCopy(withoutMarks(page, this.editor.withContents(items)), page)));
+    if (copy && page === this.page) this.addCopies(copy, offsets);
   },
 } satisfies ThisType<EditManager>;
 

@@ -1,3 +1,4 @@
+import { takeTurns } from '#common/utils/next-frame.ts';
 import { parseStored } from '#common/utils/storage.ts';
 import type { CutEdit } from '#contract/managers/QZ_FeedbackManager.ts';
 import type { Owner } from '../PropertyStore.ts';
@@ -10,9 +11,10 @@ import { groupForNew } from '../riding.ts';
 import type { SymbolHistory } from '../symbol-history.ts';
 import { writeCopied } from './copy-offset.ts';
 import { applyGroup, writeGroup } from './group-element.ts';
-import { createComponent, loadKinds, removeOffsets } from './load-page.ts';
-import { parseMarkup, writeAttributes } from './markup.ts';
+import { createComponent, readElements, removeOffsets } from './load-page.ts';
+import { writeAttributes } from './markup.ts';
 import { newIdFor, renewIds, renewReferences } from './new-ids.ts';
+import { inPortions } from './portions.ts';
 
 /** Components and groups of a page as text, which also another window or project can paste. */
 export function writeCopy(items: readonly Owner[], page: QZ_Page, root = 'latticocopy', cut?: Cut): string {
@@ -36,14 +38,27 @@ export const withoutHistory = (library: string): string => library.replace(/^(<l
 export const withHistory = (library: string, history: SymbolHistory): string =>
   withoutHistory(library).replace(/^<library[^>]*/, (start) => `${start}${writeAttributes({ history: JSON.stringify(history) })}`);
 
-/** Reads a text that this editor or the whiteboard has copied or saved; null for any other text. */
+/**
+ * Reads a text that this editor or the whiteboard has copied or saved; null for any other text. The components of a long one are made in
+ * portions, between which the user is answered.
+ */
 export async function readCopy(text: string): Promise<Copy | null> {
   if (!/^\s*<(?:latticocopy|mindcovecopy|library)[\s>]/.test(text)) return null;
-  const root = parseMarkup(text);
-  await loadKinds(root);
-  if (root.firstElementChild?.localName !== 'library') removeOffsets(root);
-  return new Copy(root);
+  const portions = inPortions(text);
+  const isLong = portions.length > 1;
+  const roots: Element[] = [];
+  const made: QZ_Component[] = [];
+  for (const portion of portions) {
+    if (isLong) await takeTurns();
+    const root = await readElements(portion);
+    if (!/^\s*<library/.test(text)) removeOffsets(root);
+    if (isLong) made.push(...elementsIn(root).map(createComponent));
+    roots.push(root);
+  }
+  return new Copy(roots, isLong ? made : undefined);
 }
+
+const elementsIn = (root: Element) => [...root.getElementsByTagName('component')];
 
 /**
  * Whether a text needs assets that another project may lack: pictures, uploaded fonts, applications, or what the service knows of a comment.
@@ -69,29 +84,41 @@ export class Copy {
   /** The threads of a cut copy that stand on pages which this window does not have. */
   standing: ReadonlySet<string> = new Set();
 
-  constructor(private readonly root: Element) {}
+  constructor(
+    private readonly roots: readonly Element[],
+    private made?: readonly QZ_Component[],
+  ) {}
+
+  /** The copy itself, with its groups: it is around the last portion. */
+  private get whole(): Element | null | undefined {
+    return this.roots.at(-1)?.firstElementChild;
+  }
+
+  private get elements(): Element[] {
+    return this.roots.flatMap(elementsIn);
+  }
 
   get isOfBoard(): boolean {
-    return this.root.firstElementChild?.localName === 'mindcovecopy';
+    return this.whole?.localName === 'mindcovecopy';
   }
 
   private get isCut(): boolean {
-    return this.root.firstElementChild?.getAttribute('cut') === 'true';
+    return this.whole?.getAttribute('cut') === 'true';
   }
 
   /** What was said about something that was cut, by its `cid`, and the edit that took it away. */
   get cutThreads(): CutThreads {
-    const elements = this.isCut ? [...this.root.getElementsByTagName('component')] : [];
+    const elements = this.isCut ? this.elements : [];
     const kindOf = (element: Element) => element.getAttribute('type') ?? '';
     const kinds = new Map(elements.map((element) => [kindOf(element), element]));
     const tipped = new Set([...kinds].flatMap(([kind, element]) => (createComponent(element).tip ? kind : [])));
     const cids = elements.flatMap((element) => (tipped.has(kindOf(element)) ? createComponent(element).cid : []));
-    return { cids, edit: parseStored<CutEdit>(this.root.firstElementChild?.getAttribute('edit') ?? '') ?? null };
+    return { cids, edit: parseStored<CutEdit>(this.whole?.getAttribute('edit') ?? '') ?? null };
   }
 
   /** What the copied master of a symbol was before it was edited. */
   get history(): SymbolHistory | undefined {
-    const text = this.root.firstElementChild?.getAttribute('history');
+    const text = this.whole?.getAttribute('history');
     return text ? JSON.parse(text) : undefined;
   }
 
@@ -117,8 +144,9 @@ export class Copy {
    * The components that come to a page. What was said about something that was cut is one conversation: it is `moved`, and comes with the
    * first paste alone, unless that is undone.
    */
-  private createFor(page: QZ_Page): { components: QZ_Component[]; moved: ReadonlySet<QZ_Component> } {
-    const all = this.createComponents();
+  private createFor(page: QZ_Page): { components: readonly QZ_Component[]; moved: ReadonlySet<QZ_Component> } {
+    const all = this.components;
+    this.made = undefined;
     if (!this.isCut) return { components: all, moved: new Set() };
     const pages = [page, ...QZ_PagePool.getPages().data];
     const isTaken = ({ cid }: QZ_Component) => this.standing.has(cid) || pages.some((each) => each.getComponentByCID(cid));
@@ -127,13 +155,19 @@ export class Copy {
     return { components: isCutAlone ? all : all.filter((component) => !component.tip || moved.has(component)), moved };
   }
 
+  /** The copied components as they lay, to be looked at: the next ones that are added are these. */
+  get components(): readonly QZ_Component[] {
+    this.made ??= this.createComponents();
+    return this.made;
+  }
+
   /** The copied components themselves, which are on no page. */
   createComponents(): QZ_Component[] {
-    return [...this.root.getElementsByTagName('component')].map(createComponent);
+    return this.elements.map(createComponent);
   }
 
   private addGroups(manager: QZ_GroupManager, ids: Map<string, string>, into: string): QZ_Group[] {
-    const elements = new Map([...this.root.getElementsByTagName('qzgroup')].map((element) => [element.id, element]));
+    const elements = new Map([...(this.whole?.getElementsByTagName('qzgroup') ?? [])].map((element) => [element.id, element]));
     // A group that is pasted into itself only gets new members.
     if (elements.delete(into)) ids.set(into, into);
     const groups = [...elements.keys()].map((old) => manager.ensureGroup(newIdFor(old, ids)));

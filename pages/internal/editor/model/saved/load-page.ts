@@ -37,11 +37,8 @@ export async function loadPage(page: QZ_Page, text: string): Promise<void> {
   for (const portion of portions) {
     // To find them takes as long as to read some.
     if (portions.length > 1) await takeTurns();
-    // The first values of each kind tell what need not be parsed.
-    await load(Array.from(portion.matchAll(/<component type="([^"]+)"/g), ([, name = '']) => name));
-    const root = parseMarkup(withoutFirstValues(portion, (name) => kinds?.loaded.get(name)?.Component.prototype.defaults));
+    const root = await readElements(portion);
     if (root.childElementCount === 0 && portion.trim()) throw new Error('What is stored of this page cannot be read');
-    await loadKinds(root);
     for (const element of root.children) if (isComponent(element)) made.set(element, createComponent(element));
     roots.push(root);
   }
@@ -59,6 +56,15 @@ export async function loadPage(page: QZ_Page, text: string): Promise<void> {
 
 /** Whether a stored text can be a page at all. Of a large one, the beginning tells. */
 export const isReadable = (text: string): boolean => !text.trim() || parseMarkup(text.slice(0, long)).querySelector('component') !== null;
+
+/** Stored components as elements, once the code of their kinds is there. What a new component has anyway is left out. */
+export async function readElements(text: string): Promise<Element> {
+  // The first values of each kind tell what need not be parsed.
+  await load(Array.from(text.matchAll(/<component type="([^"]+)"/g), ([, name = '']) => name));
+  const root = parseMarkup(withoutFirstValues(text, (name) => kinds?.loaded.get(name)?.Component.prototype.defaults));
+  await loadKinds(root);
+  return root;
+}
 
 /** Loads the code of all components beneath `root`. A kind that cannot be loaded is unknown. */
 export const loadKinds = (root: Element): Promise<void> => load([...root.getElementsByTagName('component')].map(typeOf));
