@@ -14,9 +14,8 @@ export function currencyOf(locale: string = userLocale()): string {
  * `own`, or else the one that the whole world writes so.
  */
 export function currencyOfAll(texts: readonly string[], own: string = currencyOf()): string | undefined {
-  const names = new Set(texts.map((text) => plain(currencyIn(text) ?? '')));
-  const [name] = names;
-  if (names.size !== 1 || !name) return undefined;
+  const name = plain(currencyIn(texts[0]) ?? '');
+  if (!name || texts.some((text) => plain(currencyIn(text) ?? '') !== name)) return undefined;
   if (currencyCodes.includes(name)) return name;
   const codes = currencyCodes.filter((each) => signOf(each, 'en', 'narrowSymbol') === name || signOf(each, 'ar', 'symbol') === name);
   if (codes.length < 2) return codes[0];

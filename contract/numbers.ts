@@ -13,6 +13,7 @@ export const currencyCodes: readonly string[] =
   );
 const names = String.raw`zł|kr\.?|Kč|Ft|lei|лв\.?|руб\.?|Rs\.?|Rp|RM|円|元|원|บาท|ريال|درهم|دينار|جنيه|(?:ج\.م|د\.إ|ر\.س|د\.ك|د\.م)\.?`;
 const currency = String.raw`(?:[A-Z]{0,3}\p{Sc}|${names}|${currencyCodes.join('|')})`;
+const anyCurrency = new RegExp(currency, 'u');
 const space = String.raw`[\s\u00a0\u202f]*`;
 const sign = String.raw`[+\-−]?`;
 const decorated = new RegExp(`^(${sign})${space}(?:${currency}${space})?(${sign})(.*?)(?:${space}(?:%|${currency}))?$`, 'su');
@@ -62,8 +63,10 @@ export function parseNumber(text: string): number | undefined {
 }
 
 /** The sign or the name of the currency that stands beside a number. */
-export const currencyIn = (value: unknown): string | undefined =>
-  typeof value === 'string' && parseNumber(value) !== undefined ? new RegExp(currency, 'u').exec(value)?.[0] : undefined;
+export function currencyIn(value: unknown): string | undefined {
+  const [name] = typeof value === 'string' ? (anyCurrency.exec(value) ?? []) : [];
+  return name && parseNumber(value as string) !== undefined ? name : undefined;
+}
 
 /** What a number could not give back as it was written: the zeros before a postcode, the last digits of an account. */
 export function isCode(text: string): boolean {
@@ -141,7 +144,7 @@ export function figureIn(text: string): string | undefined {
 }
 
 /** The number that somebody writes into a cell of numbers, perhaps with words around it: "12 m2" is 12. */
-export const typedNumber = (text: string): number | undefined => parseNumber(figureIn(text) ?? '');
+export const typedNumber = (text: string): number | undefined => parseNumber(text) ?? parseNumber(figureIn(text) ?? '');
 
 /**
  * Binary numbers make 0.30000000000000004 of 0.1 + 0.2, and 298.09499999999997 of 250.5 * 1.19, which would lose its cent. This is the decimal

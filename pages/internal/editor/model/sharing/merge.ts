@@ -148,7 +148,8 @@ export function withPatch(change: PropertyChange, before: unknown, owner: Owner)
       { ...change },
       { patch: { enumerable: true, get: findPatch }, patchSuffices: { enumerable: true, get: findWhether } },
     );
-    unread.set(record, [findPatch, findWhether]);
+    const compare = () => 'partlyRead' in owner && owner.partlyRead?.difference(String(before), String(change.propValue));
+    unread.set(record, [compare, findPatch, findWhether]);
     bases.set(record, before);
     return record;
   }

@@ -26,8 +26,12 @@ const merged = new WeakMap<TableRow, { readonly types: string; readonly row: Mer
 const origins = new WeakMap<MergedRow, TableRow>();
 const mergedTables = new WeakMap<BoardTable, MergedTable>();
 
-/** These take something out of the cells of one field, and leave all else alone. */
-const throughField: ReadonlySet<string> = new Set(['deletefield', 'deleteoption'] satisfies (keyof typeof boardTableChanges)[]);
+/** These change the cells of one field that hold something, and leave all others alone. */
+const throughField: ReadonlySet<string> = new Set([
+  'convertfield',
+  'deletefield',
+  'deleteoption',
+] satisfies (keyof typeof boardTableChanges)[]);
 
 /** More changed rows of a long table are better compared in a task of their own. */
 const [fewRows, longText] = [50, 300_000];
@@ -49,10 +53,13 @@ export function keepTexts({ rows }: BoardTable): void {
   for (const row of rows) if (!texts.has(row)) texts.set(row, '');
 }
 
-const throughAll: ReadonlySet<keyof typeof boardTableChanges> = new Set([
-  'convertfield' as const,
-  ...(['answer', 'fill', 'rewrite', 'revise', 'replace'] as const),
-]);
+const throughAll: ReadonlySet<string> = new Set([
+  'answer',
+  'fill',
+  'rewrite',
+  'revise',
+  'replace',
+] satisfies (keyof typeof boardTableChanges)[]);
 
 /**
  * The last texts of a long table with what they hold. A change to some rows reads, writes and compares only these: the others are the same
@@ -60,6 +67,8 @@ const throughAll: ReadonlySet<keyof typeof boardTableChanges> = new Set([
  */
 export class KeptTables implements PartlyRead {
   private recent: readonly Kept[] = [];
+  /** What these are written as before anything is done to them, which is when somebody asks first. */
+  private readonly drafts = new WeakMap<object, string>();
   /** What was compared last, and is mostly what is undone next. */
   private steps: readonly { readonly before: string; readonly after: string; readonly difference: Difference }[] = [];
 
@@ -68,7 +77,7 @@ export class KeptTables implements PartlyRead {
 
   /** The table to do a change to; nothing for one that may go through all rows. */
   draft(text: string, name: string, fields: readonly unknown[]): BoardTable | undefined {
-    const table = throughAll.has(name as keyof typeof boardTableChanges) ? undefined : this.tableOf(text);
+    const table = throughAll.has(name) ? undefined : this.tableOf(text);
     if (!table) return undefined;
     const { rowId, fieldId, to, grid } = Object(fields[0]) as Partial<OfCell> & {
       readonly to?: OfCell;
@@ -82,11 +91,17 @@ export class KeptTables implements PartlyRead {
       if (named.has(row.id) && !written.has(row.id)) return structuredClone(row);
       return written.has(row.id) || emptied in row.cells || (row.st && emptied in row.st) ? { ...row, cells: { ...row.cells } } : row;
     };
-    const rows = table.rows.map(draftOf);
-    return { ...structuredClone({ ...table, rows: [] }), rows };
+    const draft = { ...structuredClone({ ...table, rows: [] }), rows: table.rows.map(draftOf) };
+    if (this.recent.some((kept) => kept.written && kept.text === text)) this.drafts.set(draft, text);
+    return draft;
   }
 
   write(document: unknown): string {
+    const known = isRecord(document) ? this.drafts.get(document) : undefined;
+    if (known !== undefined) {
+      this.drafts.delete(document as object);
+      return known;
+    }
     const { rows } = Object(document) as BoardTable;
     if (!Array.isArray(rows) || !rows.every(isRecord)) return tableForm.write(document);
     const texts = rows.map(textOfRow);
@@ -122,9 +137,10 @@ export class KeptTables implements PartlyRead {
 
   private compare(before: string, after: string): Difference | undefined {
     const [one, other] = [this.tableOf(before), this.tableOf(after)];
-    // A conversion goes through all rows.
-    if (!one || !other || convertedIn(one.cols, other.cols).length > 0) return undefined;
+    if (!one || !other) return undefined;
     const [old, now] = [forMerging(one), forMerging(other)];
+    // What a row is for merging depends on the types of its fields, also where it is the same.
+    if (convertedIn(one.cols, other.cols).length > 0) return [old, now];
     const isInOrder = one.rows.length === other.rows.length && one.rows.every(({ id }, index) => id === other.rows[index]?.id);
     if (!isInOrder) return [old, now];
     // A field that has come or gone says enough of the rows that are the same but for its empty cells.
