@@ -320,15 +320,17 @@ function* patchingText(
   const settled = (partly: string | undefined): string | undefined => {
     // Of what differs by its letters alone, all windows keep the whole text.
     const difference = partly === undefined || partly === whole ? undefined : part?.difference(partly, whole);
-    return difference ? (writePatch(difference) ? partly : whole) : partly === whole ? partly : undefined;
+    return difference ? (isSame(...difference) ? whole : partly) : partly === whole ? partly : undefined;
   };
   try {
     const recalled = text === '' ? undefined : settled(part?.recalled(String(text), patch));
     if (recalled !== undefined) return recalled;
+    yield;
     const { words, merger, moving, isFirst, seen: told, ...change } = JSON.parse(patch);
     if (words) return mergers[merger as Merger](goBack(whole, words), whole, String(text));
     // If others have only begun, and written nothing yet, this beginning takes the place of theirs.
     if (text === '' || (isFirst && first?.(String(text)) === text)) return whole;
+    yield;
     const found = part && (yield* part.patched(String(text), patch));
     if (found !== undefined) yield;
     const partly = settled(found);

@@ -164,9 +164,10 @@ export class KeptTables implements PartlyRead {
   }
 
   recalled(text: string, written: string): string | undefined {
+    const others = this.steps.flatMap(({ before, after }) => (after === text ? before : before === text ? after : []));
+    if (others.length === 0) return undefined;
     const { seen: _, ...patch } = JSON.parse(written);
     const wanted = JSON.stringify(patch);
-    const others = this.steps.flatMap(({ before, after }) => (after === text ? before : before === text ? after : []));
     return others.find((other) => {
       const difference = this.difference(text, other);
       return difference && writePatch(difference, undefined, true) === wanted;

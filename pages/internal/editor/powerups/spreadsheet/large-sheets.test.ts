@@ -12,6 +12,7 @@ import { openSheet } from '#editor/testing/open-sheet.ts';
 import { takeFromOthers } from '#editor/testing/others-change.ts';
 import { randomNumbers } from '#editor/testing/random-edits.ts';
 import { arrangedBy, exchangeArranged } from './arranging.ts';
+import { rowsToSpreadsheetData } from './delimited.ts';
 import { exchangeFilled } from './filling.ts';
 import { Calculation } from './formulas/Calculation.ts';
 import { writtenBy } from './partly-read.ts';
@@ -155,6 +156,21 @@ test('lines that are inserted, deleted, moved and sized are told to others and t
     text = after;
   }
   vi.restoreAllMocks();
+});
+
+test('the first edit of a sheet that was pasted or made by the AI reads none of its cells', async () => {
+  const cells = Array.from({ length: 3000 }, (_, row) => [`${row}`, `Remark ${row}`, `=A${row + 1}*2`]);
+  const { spreadsheet } = await openSheet();
+  spreadsheet.loadSpreadsheetData(rowsToSpreadsheetData(cells));
+  const stored = spreadsheet.spreadsheetData;
+  const data = { ...spreadsheet.document?.data, C2: '=A1' };
+  const reads = vi.spyOn(JSON, 'parse');
+  spreadsheet.change('setcells', { values: { C2: '=A1' } });
+  expect([spreadsheet.document?.data, reads.mock.calls.filter(([text]) => text.length > 1000)]).toEqual([data, []]);
+  vi.restoreAllMocks();
+  expect(read(spreadsheet.spreadsheetData)).toEqual(spreadsheet.document);
+  QZ_ChangeManager.execUndo();
+  expect(spreadsheet.spreadsheetData === stored).toBe(true);
 });
 
 test('what another version keeps behind the cells stays, and is seen to change', () => {

@@ -197,7 +197,9 @@ export function writtenBy(change: (sheet: Worksheet) => unknown, sheet: Workshee
   const extent = { rows, cols, ...(lines && { lines }) };
   const count = [...values.values()].reduce((sum, { size }) => sum + size, 0);
   const isSized = !isSame(rowHeights, sheet.rowHeights) || !isSame(columnWidths, sheet.columnWidths);
-  if (count > mostCells || isSized) return fill(values, { ...extent, rowHeights, columnWidths }, sheet, text);
+  const stored = count > mostCells || isSized ? undefined : SheetText.of(text);
+  // A sheet that was pasted or made by the AI has another form until its first change.
+  if (!stored) return fill(values, { ...extent, rowHeights, columnWidths }, sheet, text);
   const cells = [...values].flatMap(([kind, ofKind]) => [...ofKind].map(([id, value]) => [`${kind} ${id}`, value]));
-  return SheetText.of(text)?.with(Object.fromEntries(cells), extent);
+  return stored.with(Object.fromEntries(cells), extent);
 }
