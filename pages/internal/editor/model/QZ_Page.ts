@@ -28,7 +28,7 @@ export interface ViewDependent {
 }
 
 /** How many elements of tables and the like come into view in one frame. Components with no more than so many others do not count. */
-const [elementsAtOnce, elementsOfSmall] = [1000, 20];
+const [elementsAtOnce, elementsOfSmall] = [500, 20];
 /** A longer text takes the browser its time, too: so many letters of it as much as an element. */
 const [longText, lettersPerElement] = [500, 80];
 const nowhere: Box = { x: Number.NaN, y: Number.NaN, width: 0, height: 0 };

@@ -339,7 +339,7 @@ async function drawAhead(editor: EditorController, pages: readonly QZ_Page[], is
   // With each part the browser looks again at those before it, so a small rest does not get one of its own. The last is laid out as it shows.
   const part = count / Math.ceil(count / laidOutAtOnce);
   let laidOut = 0;
-  const largeEnd = performance.now() + largeTime;
+  let largeEnd = performance.now() + largeTime;
   while (editor.loadedPages === pages && !coming.every((page) => page.drawFor(portion))) {
     const drawn = layers.reduce((sum, { childElementCount }) => sum + childElementCount, 0);
     // What is asked for its place is laid out, though it does not show yet: all at once that would take half a second.
@@ -347,7 +347,10 @@ async function drawAhead(editor: EditorController, pages: readonly QZ_Page[], is
       for (const layer of layers) layer.lastElementChild?.getBoundingClientRect();
       laidOut = drawn;
     }
-    if (performance.now() > largeEnd) for (const page of coming) page.postponeLarge();
+    if (performance.now() > largeEnd) {
+      for (const page of coming) page.postponeLarge();
+      largeEnd = Number.POSITIVE_INFINITY;
+    }
     await giveWay();
   }
 }
