@@ -1,6 +1,6 @@
 import { encodeDocument } from '#contract/powerups/document.ts';
 import { amount, type Benchmark } from './benchmark.ts';
-import { openEditor, painted } from './support/editor.ts';
+import { openEditor } from './support/editor.ts';
 import { fromEmpty } from './support/opening.ts';
 
 const columns = Array.from({ length: 3 }, (_, list) => ({
@@ -31,7 +31,6 @@ editor.SCALE = 0.1;
 async function open(): Promise<void> {
   await editor.show(text);
   await editor.whenLoaded(60_000);
-  while (editor.page?.isBehind) await painted();
   const shown = editor.canvas.pages.querySelectorAll('.kanban-card').length;
   if (shown !== count * 27) throw new Error(`Only ${shown} cards are drawn`);
 }

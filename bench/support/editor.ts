@@ -12,6 +12,8 @@ export async function openEditor() {
       pages[eid] = text;
       await editor.viewPage(Object.assign(new QZ_Page(), { eid }));
       if (!editor.pageloaded) throw new Error('The page did not open');
+      // Of many large things those in the middle come first.
+      while (editor.page?.isBehind) await painted();
     },
     /** A page with so many rectangles as the editor itself saves it, with all their properties: that is eight times as long as `storedPage`. */
     async savedPage(count: number): Promise<string> {
