@@ -344,7 +344,7 @@ async function drawAhead(editor: EditorController, pages: readonly QZ_Page[], is
     const drawn = layers.reduce((sum, { childElementCount }) => sum + childElementCount, 0);
     // What is asked for its place is laid out, though it does not show yet: all at once that would take half a second.
     if (drawn - laidOut >= part) {
-      for (const layer of layers) layer.lastElementChild?.getBoundingClientRect();
+      layOut(layers);
       laidOut = drawn;
     }
     if (performance.now() > largeEnd) {
@@ -353,7 +353,13 @@ async function drawAhead(editor: EditorController, pages: readonly QZ_Page[], is
     }
     await giveWay();
   }
+  if (laidOut) return;
+  // A page that comes in one part would be laid out and painted in one step.
+  layOut(layers);
+  await giveWay();
 }
+
+const layOut = (layers: readonly HTMLElement[]) => layers.forEach(({ lastElementChild }) => void lastElementChild?.getBoundingClientRect());
 
 /** The first page shows, or could not come: now the panels beside it may load. */
 function openPanels(editor: WritableEditor): void {
