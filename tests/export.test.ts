@@ -487,6 +487,7 @@ test('a board that no single picture could hold looks the same in the PDF of a v
   const things = places.flatMap(([x, y]) => [
     component('Button2', `button${x}-${y}`, [x, y, 160, 40], { text: `Go to ${x + y}` }),
     component('Icon', `icon${x}-${y}`, [x, y + 50, 48, 48]),
+    component('ImageComp', `picture${x}-${y}`, [x + 60, y + 50, 100, 60]),
   ]);
   const { editor, user, project } = await openProject(app, things, 'mindcove');
   await choose(editor, 'PDF…');

@@ -42,6 +42,7 @@ if (placings) Object.defineProperty(placings.prototype, 'length', { value: 0 });
 export async function photograph(element: HTMLElement, signal?: AbortSignal): Promise<CaptureResult> {
   await Promise.all([...element.querySelectorAll('img')].map(inline));
   for (const each of element.querySelectorAll<HTMLElement>('*')) if (each.scrollLeft || each.scrollTop) keepScrolled(each);
+  for (const shape of element.querySelectorAll<SVGElement>('svg *')) keepThinLines(shape);
   const nextTurn = takeTurns();
   /** Leaves out what is not copied yet when the signal comes: the library cannot be stopped. */
   const resolveNode = async (node: Element) => {
@@ -81,6 +82,12 @@ function keepScrolled(part: HTMLElement): void {
     const [now, before = now] = [each.getBoundingClientRect(), places[index]];
     each.style.translate = `${before.left - now.left}px ${before.top - now.top}px`;
   }
+}
+
+/** Of what style sheets say about the shapes of a drawing, the library copies a list that lacks this: a line would be as wide as the drawing. */
+function keepThinLines(shape: SVGElement): void {
+  const { vectorEffect } = getComputedStyle(shape);
+  if (vectorEffect !== 'none') shape.style.vectorEffect = vectorEffect;
 }
 
 /** Uploaded fonts and web fonts, which cannot be found in the style sheets. */
