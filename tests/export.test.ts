@@ -4,15 +4,16 @@ import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { Page } from 'playwright';
 import sharp from 'sharp';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import type { QZ_FeedbackManager } from '#contract/managers/QZ_FeedbackManager.ts';
 import type { QZ_PackManager } from '#contract/managers/QZ_PackManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { boardTableChanges, tableFromGrid } from '#contract/powerups/boardtable.ts';
 import { withOps } from '#contract/powerups/rich-text.ts';
+import { launchBrowser } from '../scripts/launch-browser.mjs';
 import { boxOf } from './harness/box-of.ts';
 import { openDashboard } from './harness/open-dashboard.ts';
-import { openEditor, openProject, pageXML } from './harness/open-project.ts';
+import { makeProject, openEditor, openProject, pageXML } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { openTogether } from './harness/open-together.ts';
 import { shareApplication } from './harness/share-application.ts';
@@ -510,6 +511,26 @@ test('a board that no single picture could hold looks the same in the PDF of a v
     expect(new Set(first).size).toBeGreaterThan(20);
     expect(first.filter((value, index) => Math.abs(value - (second[index] ?? 0)) > 40).length).toBeLessThan(100);
   }
+});
+
+test('a visitor whose machine cannot make the PDF reads so, and does not wait for ever', async () => {
+  const app = await shareApplication();
+  const { project, user } = await makeProject(app, [component('Button2', 'button', [0, 0, 160, 40])], 'mindcove');
+  const projects = (await app.service()).manager<QZ_ProjectManager>('QZ_ProjectManager', user);
+  await projects.updateProjectPublic(user, { id: project.id, share: true }, null);
+  // What fails in a page of `openStranger()` fails the test.
+  const browser = await launchBrowser();
+  onTestFinished(() => browser.close());
+  const visitor = await browser.newPage();
+  await visitor.route(/pack-pixels-worker/, async (route) => {
+    const response = await route.fetch();
+    const full = 'globalThis.CompressionStream = class { constructor() { throw new RangeError("Out of memory"); } };';
+    await route.fulfill({ response, body: full + (await response.text()) });
+  });
+  await visitor.goto(`${await app.serviceUrl()}view/${project.id}`);
+  await choose(visitor, 'PDF…');
+  await inDialog(visitor, 'Export');
+  await visitor.getByRole('alertdialog', { name: 'Error Occurred' }).waitFor();
 });
 
 test('an exported board shows its people as the window does, and who is there', async () => {

@@ -1,5 +1,8 @@
+// Nobody outside hears of a promise that fails in a worker.
+addEventListener('message', ({ data }: MessageEvent<Uint8ClampedArray<ArrayBuffer>>) => void pack(data).catch(reportError));
+
 /** Answers the colours of these pixels, without what shines through, as a PDF has them. */
-addEventListener('message', async ({ data: pixels }: MessageEvent<Uint8ClampedArray<ArrayBuffer>>) => {
+async function pack(pixels: Uint8ClampedArray<ArrayBuffer>): Promise<void> {
   const { readable, writable } = new CompressionStream('deflate');
   const writer = writable.getWriter();
   // All at once: through a `Blob`, which hands on a little at a time, it would take almost twice as long.
@@ -7,7 +10,7 @@ addEventListener('message', async ({ data: pixels }: MessageEvent<Uint8ClampedAr
   void writer.close();
   const bytes = new Uint8Array(await new Response(readable).arrayBuffer());
   postMessage(bytes, { transfer: [bytes.buffer] });
-});
+}
 
 /** Takes four pixels at a time, which are three words without their fourth bytes. */
 function colorsOf({ buffer, length }: Uint8ClampedArray<ArrayBuffer>): Uint8Array<ArrayBuffer> {

@@ -68,7 +68,10 @@ async function fill(page: PDFPage, picture: CaptureResult, { scale: wanted, pack
         const image = await embed(page, canvas, packers);
         page.pushOperators(pushGraphicsState(), place, drawObject(image), popGraphicsState());
       };
-      parts.push(lay());
+      const laid = lay();
+      // Should one fail, the next that waits for its turn says so.
+      laid.catch(() => {});
+      parts.push(laid);
       await otherWork();
     }
   }

@@ -15,7 +15,10 @@ const staysBeneath = 1 << 2;
 const isTransparent = 1;
 const [headSize, tableSize, controlSize, descriptorSize] = [13, 768, 8, 10];
 
-addEventListener('message', async ({ data: { left, top, width, height, delay, data } }: MessageEvent<GifFrame>) => {
+// Nobody outside hears of a promise that fails in a worker.
+addEventListener('message', ({ data }: MessageEvent<GifFrame>) => void write(data).catch(reportError));
+
+async function write({ left, top, width, height, delay, data }: GifFrame): Promise<void> {
   const gif = new Uint8Array(await encode({ width, height, frames: [{ data, delay }], format: 'arrayBuffer' }));
   // The frame of a picture of its own takes its colours along.
   let at = headSize + tableSize;
@@ -27,7 +30,7 @@ addEventListener('message', async ({ data: { left, top, width, height, delay, da
   gif[at + 3] = (flags & isTransparent) | staysBeneath;
   for (const [index, byte] of [left & 255, left >> 8, top & 255, top >> 8].entries()) gif[control + 1 + index] = byte;
   postMessage(new Blob([gif.subarray(at, control), gif.subarray(control, descriptor), colors, gif.subarray(descriptor, -1)]));
-});
+}
 
 function endOfBlocks(gif: Uint8Array, from: number): number {
   let at = from;
