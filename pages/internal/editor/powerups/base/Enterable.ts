@@ -82,6 +82,8 @@ export abstract class Enterable extends QZ_Component {
   /** What pictures and exports still wait for. */
   private awaited = 0;
   private wasForReaders: boolean | undefined;
+  /** Whether the user has had it before them, on the open page. */
+  private hasShown = false;
   private drawnScale: number | undefined;
   private sharpening: ReturnType<typeof setTimeout> | undefined;
 
@@ -112,7 +114,12 @@ export abstract class Enterable extends QZ_Component {
   /** The component is drawn for a picture, an export or beneath the page that is open: controls such as a search have no place there. */
   get isPicture(): boolean {
     const editor = globalThis.qz_main?.editorController;
-    return !editor || editor.RENDER || this.onPage !== openPage();
+    return !editor || editor.RENDER || (this.onPage !== openPage() && !this.isAway);
+  }
+
+  /** The user has left its page, or taken it from there. A picture would have all of a long table, which nobody sees now. */
+  private get isAway(): boolean {
+    return this.hasShown && !this.isOnCanvas;
   }
 
   get isOnCanvas(): boolean {
@@ -372,6 +379,7 @@ export abstract class Enterable extends QZ_Component {
       return [editor?.selectorResize, editor?.view].filter((drawn) => drawn != null);
     },
     renderNow: () => {
+      this.hasShown ||= this.isOnCanvas && this.onPage === openPage();
       this.presence.follow();
       // What was never drawn is drawn for whoever is there when its turn comes.
       if (this.wasForReaders !== undefined && this.wasForReaders !== this.isForReaders) this.redraw();

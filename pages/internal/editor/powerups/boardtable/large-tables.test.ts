@@ -5,6 +5,7 @@ import type { TableFieldType } from '#contract/powerups/boardtable/document.ts';
 import { type BoardTable, readBoardTable, tableForm, tableFromGrid } from '#contract/powerups/boardtable.ts';
 import type { Change } from '#contract/rooms/changes.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { QZ_Page } from '#editor/model/QZ_Page.ts';
 import { valueAfter, valueAfterCrossing, withPatch } from '#editor/model/sharing/merge.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import { randomNumbers } from '#editor/testing/random-edits.ts';
@@ -13,11 +14,11 @@ import { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
 async function open(rows: number) {
   const lines = Array.from({ length: rows }, (_, row) => [`No. ${row}`, String(row % 7), row % 3 ? 'Open' : 'Done']);
   const table = tableForm.write(tableFromGrid([['Order', 'Amount', 'State'], ...lines]));
-  const { powerUp } = await openPowerUp<QZ_BoardTable_ID>(storedPowerUp('QZ_BoardTable_ID', 'tableData', table));
+  const { editor, powerUp } = await openPowerUp<QZ_BoardTable_ID>(storedPowerUp('QZ_BoardTable_ID', 'tableData', table));
   const sent: Change<'propSingle'>[] = [];
   const changeSync = (change: Change) => change.type === 'propSingle' && change.propName === 'tableData' && sent.push(change);
   Object.assign(qz_main, { rtc: { isKept: () => true, changeSync } });
-  return { table: powerUp, sent };
+  return { editor, table: powerUp, sent };
 }
 
 const read = (text: string) => readBoardTable(JSON.parse(text));
@@ -111,8 +112,7 @@ test('a cell, a row and a width cost no more among thousands of rows: the others
 });
 
 test('a long table that is deleted is not drawn as a whole, and when it is back it shows what was done to it meanwhile', async () => {
-  const { table } = await open(3000);
-  const { editor } = table;
+  const { editor, table } = await open(3000);
   const rows = () => table.ground.querySelectorAll('tr[data-row]').length;
   table.presence.enter();
   editor.selectItems([table]);
@@ -125,6 +125,21 @@ test('a long table that is deleted is not drawn as a whole, and when it is back 
   QZ_ChangeManager.execUndo();
   await expect.poll(() => table.ground.textContent).toContain('Parcel');
   expect(rows()).toBeLessThan(500);
+});
+
+test('a long table is not drawn as a whole because its user goes to another page, and is written in again when they are back', async () => {
+  const { editor, table } = await open(3000);
+  const { page } = editor;
+  const rows = () => table.ground.querySelectorAll('tr[data-row]').length;
+  editor.selectItems([table]);
+  table.presence.enter();
+  await afterPaint();
+  const other = Object.assign(new QZ_Page(), { eid: 'other', loaded: true });
+  for (const shown of [other, page]) {
+    await editor.viewPage(shown as QZ_Page);
+    for (let frame = 0; frame < 3; frame++) await afterPaint();
+    expect([table.isOnCanvas, table.isReadonly, rows() > 0, rows() < 500]).toEqual([shown === page, false, true, true]);
+  }
 });
 
 test('after an outage, the edits of both come together at the price of their rows', async () => {
