@@ -31,6 +31,9 @@ const mostOnTheWay = 50;
 /** The most characters of a text, which a message of the room holds in whatever script it is. */
 const longestText = largestMessage / 8;
 
+/** What brings as many characters as these goes out in a task of its own, after the window has shown it. */
+const longStep = 1_000_000;
+
 /** Sends the edits of this window to the service at once, and from there to the others. Without a connection they wait. */
 export const editOperations = {
   changeSync(change: Change, page: QZ_Page): void {
@@ -136,8 +139,10 @@ export const editOperations = {
   share(edit: NewEdit): void {
     const document = documentOf(edit);
     this.own.add(edit, document, this.isNumbered ? this.seenIn(document) : undefined);
-    const left = edit.cmd === 'changesync' ? stepsLeft(edit.changeobj) : [];
-    if (left.length > 0) void this.sendSoon(left);
+    const change = edit.cmd === 'changesync' ? edit.changeobj : undefined;
+    const left = change ? stepsLeft(change) : [];
+    const isLong = change?.type === 'undoChange' && change.components.length > longStep;
+    if (isLong || left.length > 0) void this.sendSoon(left);
     else if (this.writing === 0) this.sendOwn();
     if (this.socketDisconnected) this.editor.keepDraftsSoon();
   },
