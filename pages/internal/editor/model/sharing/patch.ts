@@ -1,4 +1,5 @@
 import { mergePlainWords, mergeWords } from '#common/utils/merge-words.ts';
+import { parseNumber } from '#contract/numbers.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { isSame } from '../values.ts';
 import { mergeLists } from './merge-lists.ts';
@@ -84,7 +85,13 @@ export function applyPatch(value: unknown, patch: Patch): unknown {
 function afterNew(value: unknown, { set, back, key = '', yields }: NewValue): unknown {
   // Under this key stand code and other sources.
   const merge = key === 'content' ? mergePlainWords : mergeWords;
-  if (back && typeof set === 'string' && typeof value === 'string') return merge(goBack(set, back), set, value, yields);
+  if (back && typeof set === 'string' && typeof value === 'string') {
+    const base = goBack(set, back);
+    // Two numbers side by side would be none.
+    const isOneNumber = value !== base && [set, value].every((text) => parseNumber(text) !== undefined);
+    if (isOneNumber) return yields ? value : set;
+    return merge(base, set, value, yields);
+  }
   if (!back || !Array.isArray(set) || !Array.isArray(value)) return set;
   const mergeItem = (base: unknown, mine: unknown, theirs: unknown) => {
     const patch = patchBetween(base, mine, [], key, yields);

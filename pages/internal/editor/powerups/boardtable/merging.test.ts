@@ -49,6 +49,23 @@ test('what two people add to a table at once is all there, whoever was first', (
   }
 });
 
+test.each([
+  ['', '990', '1200', '1200'],
+  ['5', '990 €', '1.200 €', '1.200 €'],
+  ['990', '990', '1200', '1200'],
+  ['', 'Tea', '1200', '1200 Tea'],
+])('a cell of words that says %j holds one number where two write %j and %j there', (before, first, second, shown) => {
+  const base = tableFromGrid([['Name'], ['a']]);
+  const place = { rowId: base.rows[0]?.id ?? '', fieldId: fieldOf(base, 'text') };
+  const withText = (text: string) => {
+    const table = read(JSON.stringify(base));
+    boardTableChanges.settext(table, { ...place, text });
+    return JSON.stringify(table);
+  };
+  const merged = mergeProperty(new QZ_BoardTable_ID(), 'tableData', withText(before), withText(second), withText(first));
+  expect(read(merged).rows[0]?.cells[place.fieldId]).toBe(shown);
+});
+
 const fieldOf = ({ cols }: BoardTable, type: TableFieldType) => cols.findLast((field) => field.type === type)?.id ?? '';
 
 function write(table: BoardTable, { rowId, fieldId }: { rowId: string; fieldId: string }, word: string): void {
