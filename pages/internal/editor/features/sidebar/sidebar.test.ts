@@ -67,6 +67,14 @@ test('sharing the open project from its row changes the record that the window g
   expect(await share(row.id)).toBe(editor.projectObj);
 });
 
+test('whoever duplicates a board from its row is held to what its owner allows, which no row says', async () => {
+  const { sidebar, row } = await openSidebar();
+  const theirs = { ...plan, permissionType: 'Editor', sharePerm: { canExportData: false } };
+  Object.assign(QZ_ProjectManager, { getProjectInfoData: async () => theirs });
+  await sidebar.openForBoard(Object.assign(row, { permissionType: 'Editor' }), 'duplicate');
+  await expect.element(page.getByText('Permission denied by project owner: To clone project')).toBeVisible();
+});
+
 test('the first window of a computer begins with its lists, in which the board that opens stands already', async () => {
   const { editor } = await openSidebar();
   localStorage.clear();

@@ -10,6 +10,7 @@ import { notice } from '#common/widgets/notice.ts';
 import { openSharing } from '#subjects/sharing/open.ts';
 import type { SettingsView } from '#subjects/space-settings/QZ_SpaceSettingsHost.ts';
 import { renameSpace } from '#subjects/workspaces/spaces.ts';
+import { findItem } from '#subjects/workspaces/with-item.ts';
 import type { QZ_WorkspaceSidebarController } from '../QZ_WorkspaceSidebarController.ts';
 import { asProject, asSpace, type SlimProject, type SlimSpace } from '../records.ts';
 
@@ -62,8 +63,10 @@ export const spaceOperations = {
   },
 
   async openForBoard(row: SlimProject, action: 'boardLink' | 'duplicate' | 'sendCopy'): Promise<void> {
-    const [host] = await Promise.all([settings(), this.saveIfOpen(row)]);
-    await host.openForBoard(asProject(row), action);
+    // What its owner lets the user do is in no row.
+    const whole = action === 'duplicate' ? findItem(row.id).catch(() => undefined) : undefined;
+    const [host, board = asProject(row)] = await Promise.all([settings(), whole, this.saveIfOpen(row)]);
+    await host.openForBoard(board, action);
   },
 
   async copyMemberLink({ id }: SlimSpace): Promise<void> {
