@@ -33,7 +33,12 @@ test('pages keep the sizes that they were stored with, also when one for all is 
   expect([editor.pageSize.width, sizeSettingsOf(editor.page, theirs).origWidth]).toEqual([390, 390]);
   QZ_ChangeManager.execUndo();
   expect([editor.pageSize.width, sizeSettingsOf(editor.page, theirs).origWidth]).toEqual([700, 700]);
-  expect((await openTestEditor(pages, editor.getProjectXML())).editor.pageSize.width).toBe(700);
+  const saved = editor.getProjectXML();
+  // Somebody else has undone it while this window was away.
+  editor.editManager.setProjectSize({ sizeType: 'sizeless', autoResize: true });
+  editor.loadProjectXML(saved);
+  expect(editor.pageSize.width).toBe(700);
+  expect((await openTestEditor(pages, saved)).editor.pageSize.width).toBe(700);
 });
 
 test('the reset asks, and then pages grow with their content', async () => {

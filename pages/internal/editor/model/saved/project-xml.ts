@@ -54,6 +54,7 @@ function readSettings(element: Element, editor: SavedSettings): void {
   const { projectObj } = editor;
   if (!projectObj) return;
   if (size.sizetype) projectObj.sizeType = size.sizetype;
+  else delete projectObj.sizeType;
   projectObj.origWidth = Number(size.origwidth) || 0;
   projectObj.origHeight = Number(size.origheight) || 0;
   projectObj.autoResize = size.autoresize === 'true';
