@@ -107,29 +107,34 @@ test('whoever goes to another page while one is read anew is left alone there, a
   expect((await keptHere()).map(({ words }) => words)).toContain('Buy milk and bead');
 });
 
-test('whoever goes on in another field while the page is read anew writes there, and what they had written before is on the page', async () => {
-  const { editor, pageOf } = await openTestEditor(stored());
-  const a = pageOf('a');
-  await editor.viewPage(a);
-  editor.selectItems(a.childComponents.data);
-  editor.editText();
-  await userEvent.keyboard('Buy milk');
-  let arrive = (_: StoredPage) => {};
-  const answer = new Promise<StoredPage>((resolve) => {
-    arrive = resolve;
-  });
-  const renewing = editor.renewPage(a, answer as never);
-  await userEvent.keyboard(' soon');
-  const chat = document.createElement('input');
-  document.body.append(chat);
-  onTestFinished(() => chat.remove());
-  await userEvent.click(chat);
-  await userEvent.keyboard('Hello');
-  arrive({ eid: 'a', name: 'a', data: pageWith('on a').replace('>on a<', '>Buy milk<') });
-  await renewing;
-  await userEvent.keyboard(' Grace');
-  expect([chat.value, editor.textEditor, shown()]).toEqual(['Hello Grace', null, ['Buy milk soon']]);
-});
+test.each([' soon', ''])(
+  'whoever writes on by %j and goes on in another field while the page is read anew writes there, and all is on the page',
+  async (rest) => {
+    const { editor, pageOf } = await openTestEditor(stored());
+    const a = pageOf('a');
+    await editor.viewPage(a);
+    editor.selectItems(a.childComponents.data);
+    editor.editText();
+    await userEvent.keyboard('Buy milk');
+    let arrive = (_: StoredPage) => {};
+    const answer = new Promise<StoredPage>((resolve) => {
+      arrive = resolve;
+    });
+    const renewing = editor.renewPage(a, answer as never);
+    if (rest) await userEvent.keyboard(rest);
+    const chat = document.createElement('input');
+    document.body.append(chat);
+    onTestFinished(() => chat.remove());
+    // Such as a field for a new name, which ends when the focus leaves it.
+    if (!rest) chat.addEventListener('blur', () => Object.assign(chat, { disabled: true }));
+    await userEvent.click(chat);
+    await userEvent.keyboard('Hello');
+    arrive({ eid: 'a', name: 'a', data: pageWith('on a').replace('>on a<', '>Buy milk<') });
+    await renewing;
+    await userEvent.keyboard(' Grace');
+    expect([chat.value, editor.textEditor, shown()]).toEqual(['Hello Grace', null, [`Buy milk${rest}`]]);
+  },
+);
 
 test('who only looks turns one page for each press, also while the pages load', async () => {
   const { editor, store } = await openTestEditor({ ...stored(), d: pageWith('on d') }, undefined, 'Reviewer');

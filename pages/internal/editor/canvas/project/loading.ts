@@ -258,7 +258,8 @@ export const loadingOperations = {
     if (inside) await again?.continueWriting?.(inside);
     else if (isInside) again?.openEditor?.(this);
     if (text && !this.getComponentByCId(text.cid)) leaveDeleted(this, { component: text, written: written() });
-    else if (writing) goOnWriting(this, writing);
+    // What was written is on the page. Without letters to come, a field that closes when the focus leaves it stays open.
+    else if (writing && (typed.length > 0 || !beside)) goOnWriting(this, writing);
     if (endKeeping) await endKeeping(this.textEditor !== null || again !== null);
     if (!endKeeping || !beside) return;
     this.stopEditingText();
