@@ -18,6 +18,8 @@ export interface FetchLimits {
   refusesRedirects?: boolean;
   /** Allows private addresses, for one that the operator of the service has set. */
   mayBePrivate?: boolean;
+  /** Hears of all bytes that come, also of an answer that fails in the end. */
+  onBytes?(count: number): void;
 }
 
 export interface Fetched {
@@ -83,12 +85,13 @@ function ask(url: URL, { accept = '*/*', headers, mayBePrivate }: FetchLimits, s
   return new Promise((resolve, reject) => request(url, options, resolve).on('error', reject).end(post?.body));
 }
 
-async function read(response: IncomingMessage, { largest, mayCut }: FetchLimits): Promise<Buffer> {
+async function read(response: IncomingMessage, { largest, mayCut, onBytes }: FetchLimits): Promise<Buffer> {
   const chunks: Buffer[] = [];
   let size = 0;
   for await (const chunk of response) {
     chunks.push(chunk);
     size += chunk.length;
+    onBytes?.(chunk.length);
     if (size <= largest) continue;
     if (mayCut) break;
     throw new Refusal('What this address holds is too large.');

@@ -1,4 +1,6 @@
 import { once } from 'node:events';
+import { Readable } from 'node:stream';
+import { setTimeout as pause } from 'node:timers/promises';
 import type { FastifyReply } from 'fastify';
 import { outsidePicturePath } from '#contract/outside-picture.ts';
 import { text } from '#contract/shapes.ts';
@@ -16,12 +18,18 @@ const largest = 25 * 2 ** 20;
 const fetched = new Allowance(8 * 2 ** 30, 60);
 /** Anybody can say that they are a visitor's browser: all strangers together get a few at a time, and no more memory than those take. */
 const forStrangers = inTurns(8, 1000);
-/** Who asks for pictures that never come has them wait for each other, and not everybody. */
-const mostAtOnce = { ofMember: 8, ofNetwork: 4 };
+/** Who asks for pictures that never come has them wait for each other, and not everybody. So many of the largest fit into a member's memory. */
+const mostAtOnce = { ofMember: 6, ofNetwork: 4 };
 const askers = new Map<string, { readonly turns: ReturnType<typeof inTurns>; asked: number }>();
 
+/** What is on a board is fetched once for all who open it within a minute. */
+const kept = new Map<string, Promise<Fetched>>();
+/** In bytes. */
+const mostKept = 128 * 2 ** 20;
+let keptSize = 0;
+
 async function inOwnTurn(name: string, most: number, work: () => Promise<unknown>): Promise<void> {
-  const known = askers.get(name) ?? { turns: inTurns(most, 1000), asked: 0 };
+  const known = askers.get(name) ?? { turns: inTurns(most, 5000), asked: 0 };
   askers.set(name, known);
   known.asked++;
   try {
@@ -41,34 +49,60 @@ export const outsidePictures = {
       if (page !== application && page !== originOf(host)) throw new Refusal('There is no such picture.', 404);
       const name = caller?.user.username ?? askerNetwork();
       const fetchAndSend = async () => {
-        const { type, body } = await fetchCounted(name, address);
+        const { type, body } = await fetchOnce(name, address);
         const isPicture = /^image\//i.test(type);
         if (!isPicture && !isPdf(body)) throw new Refusal('This address holds no picture.', 404);
-        gate.holdContent(reply, caller, body.length);
+        if (caller) gate.holdContent(reply, caller, body.length);
         reply.headers({
           'Cache-Control': 'private, max-age=86400',
+          'Content-Length': body.length,
           'Content-Security-Policy': "sandbox; default-src 'none'; style-src 'unsafe-inline'; img-src data:",
           'X-Content-Type-Options': 'nosniff',
         });
-        void reply.type(isPicture ? type : 'application/pdf').send(body);
+        // The gate would count a buffer at once, and cut off one of several large PDFs. A stranger's turn is their share while they read.
+        void reply.type(isPicture ? type : 'application/pdf').send(Readable.from(body));
+        if (!(await hasLeft(reply))) gate.holdContent(reply, caller, body.length);
       };
-      if (asker().isStranger)
-        await inOwnTurn(name, mostAtOnce.ofNetwork, () => forStrangers(() => fetchAndSend().then(() => hasLeft(reply)), name));
+      if (asker().isStranger) await inOwnTurn(name, mostAtOnce.ofNetwork, () => forStrangers(fetchAndSend, name));
       else await inOwnTurn(name, mostAtOnce.ofMember, fetchAndSend);
       return reply;
     }),
   ),
 };
 
+function fetchOnce(name: string, address: string): Promise<Fetched> {
+  const known = kept.get(address);
+  if (known) return known;
+  const coming = fetchCounted(name, address);
+  kept.set(address, coming);
+  void keep(address, coming);
+  return coming;
+}
+
+/** What failed, or finds no room, is fetched again for the next. */
+async function keep(address: string, coming: Promise<Fetched>): Promise<void> {
+  const size = await coming.then(
+    ({ body }) => body.length,
+    () => mostKept,
+  );
+  if (keptSize + size < mostKept) {
+    keptSize += size;
+    await pause(60_000, undefined, { ref: false });
+    keptSize -= size;
+  }
+  kept.delete(address);
+}
+
 /** Whoever runs a service for others pays for what it fetches. */
 async function fetchCounted(name: string, address: string): Promise<Fetched> {
   if (publicAddress && !fetched.take(name, largest))
     throw new Refusal('Very much was fetched for you within an hour. Please go on later.', 429);
   let size = 0;
+  const onBytes = (count: number) => {
+    size += count;
+  };
   try {
-    const found = await fetchOutside(address, { largest, accept: 'image/*,application/pdf' });
-    size = found.body.length;
-    return found;
+    return await fetchOutside(address, { largest, accept: 'image/*,application/pdf', onBytes });
   } finally {
     // What it did not need.
     if (publicAddress) fetched.take(name, size - largest);
@@ -79,5 +113,7 @@ async function fetchCounted(name: string, address: string): Promise<Fetched> {
 const isPdf = (body: Buffer) => body.subarray(0, 1024).includes('%PDF-');
 
 /** Resolves when the answer has left: until then the picture takes memory. A slow reader does not hold up the others for long. */
-const hasLeft = ({ raw }: FastifyReply) =>
-  raw.closed ? undefined : once(raw, 'close', { signal: AbortSignal.timeout(20_000) }).catch(() => {});
+async function hasLeft({ raw }: FastifyReply): Promise<boolean> {
+  if (!raw.closed) await once(raw, 'close', { signal: AbortSignal.timeout(20_000) }).catch(() => {});
+  return raw.closed;
+}

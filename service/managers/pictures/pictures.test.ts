@@ -30,7 +30,11 @@ const upload = (uid: string, content: Buffer) =>
 const read = (path: string) => fetch(`${service.url}files/app/lattico/company/c/projects/p1/images/${path}`, { headers: proofOf(ada) });
 
 const site = createServer(({ url }, response) => {
-  if (url === '/slow') return;
+  if (url?.startsWith('/slow')) return;
+  if (url?.startsWith('/large')) {
+    response.writeHead(200, { 'content-type': 'application/pdf' }).end(Buffer.alloc(15 * 2 ** 20, '%PDF-'));
+    return;
+  }
   if (url === '/a.gif') {
     response.writeHead(200, { 'content-type': 'image/gif' }).end('GIF89a');
     return;
@@ -227,6 +231,19 @@ test('our pages get a picture or a PDF from elsewhere, and nobody else, nor anyt
   ]);
 });
 
+test.runIf(publicAddress)('visitors of one network see all large PDFs of a board, each of which is fetched once', async () => {
+  vi.stubEnv('QZ_FETCH_PRIVATE', 'true');
+  const asked = vi.fn();
+  site.on('request', asked);
+  const see = async (_: unknown, index: number) => {
+    const address = `${service.url}files/outside?${new URLSearchParams({ u: `http://127.0.0.1:${port}/large?${index % 4}` })}`;
+    const answer = await fetch(address, { headers: { referer: 'http://app.localhost/', 'x-forwarded-for': '192.0.2.20' } });
+    return (await answer.arrayBuffer()).byteLength;
+  };
+  expect(await Promise.all(Array.from({ length: 8 }, see))).toEqual(Array(8).fill(15 * 2 ** 20));
+  expect(asked).toHaveBeenCalledTimes(4);
+});
+
 test.runIf(publicAddress).each(['a stranger', 'a member'])(
   'pictures that never come hold up nobody but %s who asks for them',
   async (who) => {
@@ -234,15 +251,15 @@ test.runIf(publicAddress).each(['a stranger', 'a member'])(
     const leaving = new AbortController();
     const member = who === 'a member' ? await service.signUp('grace@example.com') : undefined;
     const see = async (path: string, from: string) => {
-      const proof = path === 'slow' && member ? proofOf(member) : {};
+      const proof = path !== 'a.gif' && member ? proofOf(member) : {};
       const headers = { referer: 'http://app.localhost/', 'x-forwarded-for': from, ...proof };
       const address = `${service.url}files/outside?${new URLSearchParams({ u: `http://127.0.0.1:${port}/${path}` })}`;
       return (await fetch(address, { headers, signal: leaving.signal })).text();
     };
     const asked = vi.fn();
     site.on('request', asked);
-    const never = Array.from({ length: 12 }, () => see('slow', '192.0.2.9').catch(() => {}));
-    await expect.poll(() => asked.mock.calls.length).toBe(member ? 8 : 4);
+    const never = Array.from({ length: 12 }, (_, index) => see(`slow?${who}${index}`, '192.0.2.9').catch(() => {}));
+    await expect.poll(() => asked.mock.calls.length).toBe(member ? 6 : 4);
     const came = await Promise.race([see('a.gif', '198.51.100.7'), ...never]);
     leaving.abort();
     expect(came).toBe('GIF89a');
