@@ -71,6 +71,17 @@ test('an input method begins the words of a note that was clicked', async () => 
   await expect.poll(() => editor.locator('#n').innerText()).toBe('会議');
 });
 
+test('an input method begins the words of a note right after a dialog was closed', async () => {
+  const note = '<component type="QZ_Note2" eid="n" cid="n" x="40" y="40" w="200" h="200"></component>';
+  const { editor } = await openProject(await shareApplication({ settings: { QZ_AI: 'off' } }), [note], 'mindcove');
+  await editor.locator('#n').click();
+  await editor.getByRole('button', { name: 'Share', exact: true }).click();
+  await editor.getByRole('dialog').waitFor();
+  await editor.keyboard.press('Escape');
+  await composeWords(editor, ...meeting);
+  await expect.poll(() => editor.locator('#n').innerText()).toBe('会議');
+});
+
 test('words that are composed for a note which somebody deletes meanwhile are offered, and no commands', async () => {
   const note = '<component type="QZ_Note2" eid="n" cid="n" x="40" y="40" w="200" h="200"></component>';
   const { ada, grace } = await openTogether('Editor', [note], { QZ_AI: 'off' }, 'mindcove');

@@ -99,7 +99,12 @@ export const keyboardOperations = {
       tell();
     };
     // After a press on the canvas the browser takes the focus away, as nothing there has one.
-    document.addEventListener('focusout', () => setTimeout(follow), options);
+    const leave = (event: FocusEvent) => {
+      // A dialog that closes gives the focus back to the button that was clicked for it.
+      if (targetOf(event)?.closest('dialog')) known = undefined;
+      setTimeout(follow);
+    };
+    document.addEventListener('focusout', leave, options);
     const drawn = () => [this.selectorResize, this.view].filter((each) => each != null);
     const follower = {
       get followed() {
