@@ -75,7 +75,8 @@ export const editFollowingOperations = {
     if (edit.cmd !== 'changesync' || this.own.has(edit) || this.held.has(edit.document)) return;
     const page = QZ_PagePool.getPage(edit.document);
     const shared = page?.loaded ? this.pages.get(page) : undefined;
-    if (shared && edit.seq > shared.seq) await shared.prepare(edit.changeobj);
+    // One that cannot be read is passed over when its turn comes.
+    if (shared && edit.seq > shared.seq) await shared.prepare(edit.changeobj).catch(() => {});
   },
 
   async show(edit: NumberedEdit): Promise<void> {
