@@ -110,16 +110,17 @@ test('whoever asks for a new password reads whether mails leave, also for an add
   expect(await ask()).toBe('sent');
 });
 
-test('strangers do not learn from a mail server without room who has an account', async () => {
+test.each([452, 421])('strangers do not learn from a mail server without room who has an account: %i', async (code) => {
   const service = await startTestService();
   onTestFinished(() => service.close());
   const post = await startTestPost();
   const { username } = await service.signUp('cleo@example.com');
+  post.fullCode = code;
   for (const full of ['MAIL FROM', 'RCPT TO', 'DATA'] as const) {
     post.full = full;
     const failed = vi.spyOn(console, 'error').mockImplementation(() => {});
     await fetch(`${service.url}forgotPassword.jsp`, { method: 'POST', body: new URLSearchParams({ uname: username }) });
-    await expect.poll(() => failed.mock.calls.join()).toContain('452 Not now');
+    await expect.poll(() => failed.mock.calls.join()).toContain(`${code} Not now`);
     failed.mockRestore();
     expect((await (await fetch(`${service.url}about`)).json()).mail).toBe('sent');
   }

@@ -168,9 +168,11 @@ export class Mails {
       await this.#sending(() => post(readMail(file)), cause);
       rmSync(file);
     } catch (error) {
-      const { message, code, response, responseCode = 0 } = error as MailError;
+      const { message, code, command, response, responseCode = 0 } = error as MailError;
       this.#report(`The mail server did not take ${file}: ${message}`);
-      const isAboutMail = code === 'EENVELOPE' || code === 'EMESSAGE';
+      // Some servers end the line where they take no more for a mailbox. One that is busy says so in its greeting, which has another code.
+      const isCutOff = code === 'ECONNECTION' && command === 'CONN' && responseCode === 421;
+      const isAboutMail = code === 'EENVELOPE' || code === 'EMESSAGE' || isCutOff;
       if (isAboutMail && responseCode >= 500) {
         const { to, sender } = readMail(file);
         const isLate = Date.now() - statSync(file).mtimeMs > patienceOfUsers;
@@ -210,7 +212,7 @@ export class Mails {
 /** In a mail, what anybody has written, a visitor too, is told from what the service says, as from an address of its own. */
 export const quoted = (words: string): string => words.replaceAll(/^|\r?\n|[\r\u2028\u2029]/g, (end) => `${end && '\n'}> `);
 
-type MailError = Error & { code?: string; response?: string; responseCode?: number };
+type MailError = Error & { code?: string; command?: string; response?: string; responseCode?: number };
 
 const keyOf = (to: string, by = to) => `${by} ${to}`.toLowerCase();
 

@@ -12,11 +12,14 @@ export async function startTestPost() {
     refused: 'nobody@example.com',
     /** The command at which it says that it has no room now. */
     full: '' as '' | 'MAIL FROM' | 'RCPT TO' | 'DATA',
+    /** The code with which it says so: after 421 it ends the line. */
+    fullCode: 452,
     taken: [] as { to: string; subject: string; text: string }[],
     /** How many it had no time for. */
     turnedAway: 0,
     url: '',
   };
+  const noRoom = () => refusal(post.fullCode, 'Not now');
   const server = new SMTPServer({
     authOptional: true,
     allowInsecureAuth: true,
@@ -25,14 +28,14 @@ export async function startTestPost() {
       if (post.mood === 'busy') post.turnedAway++;
       if (post.mood !== 'silent') answer(post.mood === 'busy' ? refusal(421, 'Busy') : null);
     },
-    onMailFrom: (_address, _session, answer) => answer(post.full === 'MAIL FROM' ? noRoom : null),
+    onMailFrom: (_address, _session, answer) => answer(post.full === 'MAIL FROM' ? noRoom() : null),
     onRcptTo({ address }, _session, answer) {
-      if (post.full === 'RCPT TO') answer(noRoom);
+      if (post.full === 'RCPT TO') answer(noRoom());
       else answer(address === post.refused ? refusal(550, 'No such user') : null);
     },
     onData: async (stream, _session, answer) => {
       const { to, subject = '', text = '' } = await PostalMime.parse(Buffer.concat(await stream.toArray()));
-      if (post.full === 'DATA') return answer(noRoom);
+      if (post.full === 'DATA') return answer(noRoom());
       post.taken.push({ to: to?.[0]?.address ?? '', subject, text: text.trim() });
       answer();
     },
@@ -50,5 +53,3 @@ export async function startTestPost() {
 }
 
 const refusal = (responseCode: number, message: string) => Object.assign(new Error(message), { responseCode });
-
-const noRoom = refusal(452, 'Not now');
