@@ -135,6 +135,10 @@ test('whoever may not see earlier versions reads what was said since they were i
     ['Here it is'],
     ['They will pay more', 'Welcome', 'Here it is'],
   ]);
+
+  await members.updateCollaborator(ada, `space-${id}`, grace.username, 'Editor', { canPreviewRevision: false });
+  await projects.addCollaborator(ada, id, grace.username, 'Reviewer', { canPreviewRevision: true });
+  expect([await read(grace), vekaReads()]).toEqual([['Here it is'], ['Here it is']]);
 });
 
 test('an invitation to the chat goes to members alone', async () => {

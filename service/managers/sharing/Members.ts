@@ -374,6 +374,8 @@ export function sinceWhen({ database }: Service, { username }: UserRow, projectI
 /** Since when all have belonged to a project who may not see its earlier versions. */
 export function sinceWhenAll({ database }: Service, projectId: string): number {
   const maySeeAll = "coalesce(json_extract(sharePerm, '$.canPreviewRevision'), type <> 'Reviewer')";
-  const sql = `SELECT max(since) AS since FROM (SELECT min(since) AS since FROM ${belonging} GROUP BY userid HAVING NOT max(${maySeeAll}))`;
+  // Of several memberships the one with the stronger role counts.
+  const isKeptFrom = `max((type <> 'Reviewer') * 2 + ${maySeeAll}) IN (0, 2)`;
+  const sql = `SELECT max(since) AS since FROM (SELECT min(since) AS since FROM ${belonging} GROUP BY userid HAVING ${isKeptFrom})`;
   return database.get<{ since: number | null }>(sql, { projectId })?.since ?? 0;
 }
