@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page as screen } from 'vitest/browser';
 import '#styles/index.css';
 import { encodeDocument } from '#contract/powerups/document.ts';
@@ -76,16 +76,21 @@ test.each([
   await expect.poll(() => [ground, text].map(isLightened)).toEqual([follows, follows]);
 });
 
-test('on a dark board, what comes with each frame is hardly ever seen dark before it is light', async () => {
+test('on a dark board, what comes with each frame is light at once where looking over the board costs little', async () => {
   showTheme('dark');
   const { editor } = await openTestBoard();
+  // Frames last as long as on a quiet machine, and what happens between two readings of the clock takes next to nothing.
+  let now = performance.now();
+  vi.spyOn(performance, 'now').mockImplementation(() => (now += 0.01));
+  onTestFinished(() => void vi.restoreAllMocks());
   const seen: unknown[] = [];
   for (let frame = 0; frame < 12; frame++) {
+    now += 16;
     const text = await editor.createComponent('QZ_Text', 5000, 5000 + frame * 50);
-    for (let frames = 0; frames < 2; frames++) await new Promise(requestAnimationFrame);
+    await new Promise(requestAnimationFrame);
     seen.push(isLightened(text));
   }
-  expect(seen.filter(Boolean).length).toBeGreaterThan(seen.length / 2);
+  expect(seen).toEqual(seen.map(() => true));
 });
 
 test('a board is known to be dark before its page shows, for what is drawn of that ahead', async () => {
