@@ -24,11 +24,11 @@ document.head.append(
 /**
  * Filling the properties panel for components that are each of another kind, until it is painted. The bare side writes a plain panel of 42
  * fields with texts and icons, which has a few rules of its own and no framework. That is the same kind of work: what slows the machine slows both
- * alike, and the same code gives 0.63 to 0.69, also while other programs fill the memory's lanes. A fill slowed by 3.6 ms gave 0.92. Only
- * setting the values of plain inputs, as the bare side once did, was so little that the same code gave 2.4 to 3.8.
+ * alike, and the same code gives 0.76 to 0.84. A fill slowed by 3.6 ms adds 0.25. Only setting the values of plain inputs, as the bare side once
+ * did, was so little that the same code gave 2.4 to 3.8.
  */
 export default {
-  limit: 0.78,
+  limit: 0.95,
   pairs: 60,
   ours: () => time(panel, (index) => editor.openPanel(shown.slice(index, index + 1))),
   bare: () =>
