@@ -1,5 +1,6 @@
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { ReplayAction } from '#contract/rooms/changes.ts';
+import { makeDueEdits } from './due-edits.ts';
 import { isPresent } from './PropertyStore.ts';
 import type { QZ_Component } from './QZ_Component.ts';
 import type { QZ_Page } from './QZ_Page.ts';
@@ -141,6 +142,7 @@ function recordingPage(): QZ_Page | null {
 }
 
 function replayLast(from: 'undo' | 'redo', to: 'undo' | 'redo'): QZ_UndoDAO | null | undefined {
+  makeDueEdits();
   const editor = services().editorController;
   const page = openPage();
   if (!page || editor?.pageloaded === false || editor?.compMode || editor?.VIEWER || editor?.SPECMODE) return undefined;

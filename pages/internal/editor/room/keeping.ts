@@ -3,6 +3,7 @@ import { deletedByOthers } from '#common/widgets/lost-words.ts';
 import type { Edit } from '#contract/rooms/edits.ts';
 import { beside, type Loss, loseWork } from '../canvas/project/lost-work.ts';
 import { saidContentOf, writtenText } from '../components/base/layers.ts';
+import { makeDueEdits } from '../model/due-edits.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
@@ -20,6 +21,7 @@ export const workKeepingOperations = {
    * `isReplaced` says that all of the page is about to be read anew.
    */
   watchWork(page: QZ_Page, seen?: number, subjects?: () => readonly string[], isReplaced = false): ((reason?: string) => void) | undefined {
+    makeDueEdits();
     const brought = this.own.broughtTo(page.eid, seen);
     if (brought.size === 0) return undefined;
     const cids = subjects?.();

@@ -6,6 +6,7 @@ import { deletedByOthers, keepLostWords } from '#common/widgets/lost-words.ts';
 import type { Role } from '#contract/records/ProjectRecord.ts';
 import { cancelPresses } from '#stage/run-gesture.ts';
 import { returnFromInside } from '#subjects/public-page.ts';
+import { makeDueEdits } from '../../model/due-edits.ts';
 import { isGroup } from '../../model/PropertyStore.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PageData } from '../../model/QZ_PageData.ts';
@@ -124,6 +125,7 @@ export const loadingOperations = {
    */
   async viewPage(page: QZ_Page, force = false, reload = false): Promise<void> {
     if ((page === this.page && !force && !reload) || keepsAside(this, page)) return;
+    makeDueEdits();
     cancelPresses();
     if (page !== this.page) endGlimpse(this);
     this.viewportStateController.save();
@@ -213,6 +215,7 @@ export const loadingOperations = {
   async renewPage(page: QZ_Page, answer: StoredPage | null, content?: string): Promise<void> {
     const { page: open } = this;
     if (!open || !this.loadedPages.includes(page)) return;
+    makeDueEdits();
     const { holder } = this.canvas;
     const { scrollLeft: left, scrollTop: top } = holder;
     const { textEditor } = this;

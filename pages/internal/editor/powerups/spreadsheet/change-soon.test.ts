@@ -1,0 +1,92 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { keptHere, letGo } from '#common/kept/drawer.ts';
+import { isAnythingUnfinished } from '#common/unfinished.ts';
+import { endNotice, shownNotice } from '#common/widgets/notice.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import type { QZ_Page } from '#editor/model/QZ_Page.ts';
+import { QZ_PagePool } from '#editor/model/QZ_PagePool.ts';
+import { RoomController } from '#editor/room/RoomController.ts';
+import { openSheet } from '#editor/testing/open-sheet.ts';
+import { changeSoon } from './change-soon.ts';
+import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
+
+const rows = 10_000;
+const column = (name: string, value: string) => Object.fromEntries(Array.from({ length: rows }, (_, row) => [`${name}${row + 1}`, value]));
+
+/** A column of a large sheet is filled, and the task that makes it waits until `goOn` is called. */
+async function fillColumn() {
+  const { editor, spreadsheet } = await openSheet({ data: column('A', 'Remark of the day'), rows, cols: 2 });
+  const page = editor.page as QZ_Page;
+  const room = new RoomController(editor);
+  qz_main.rtc = room;
+  room.followTree({ seq: 0, edits: [] });
+  await room.followPage(page, { seq: 0, edits: [] });
+  const tasks: (() => void)[] = [];
+  const wait = vi.spyOn(window, 'setTimeout').mockImplementation(((task: () => void) => tasks.push(task)) as never);
+  changeSoon(spreadsheet, 'setcells', [{ values: column('B', 'Checked') }]);
+  wait.mockRestore();
+  const filled = () => (page.getComponentByCID('k') as QZ_Spreadsheet_ID | null)?.document?.data[`B${rows}`];
+  expect([filled(), tasks.length]).toEqual([undefined, 1]);
+  onTestFinished(async () => {
+    qz_main.rtc = undefined;
+    for (const { id } of await keptHere()) await letGo(id);
+    endNotice(shownNotice());
+  });
+  return { editor, page, room, filled, goOn: () => tasks.forEach((task) => void task()) };
+}
+
+type Meanwhile = (given: Awaited<ReturnType<typeof fillColumn>>) => unknown;
+
+test.each<[string, Meanwhile]>([
+  ['the page is fetched anew', ({ room, page }) => room.fetchPage(page)],
+  ['the page is read anew', ({ editor, page }) => editor.viewPage(page, false, true)],
+  ['another page opens', ({ editor }) => editor.viewPage(QZ_PagePool.addNewPage())],
+  [
+    'the user may only look from now on',
+    ({ editor }) => {
+      editor.takeRole('Reviewer');
+    },
+  ],
+])('a column that is about to be filled is filled though %s', async (_, happen) => {
+  const given = await fillColumn();
+  await happen(given);
+  given.goOn();
+  expect(given.filled()).toBe('Checked');
+  expect(given.room.own.of(given.page.eid)).toHaveLength(1);
+});
+
+test('a window that closes or saves has the column that is about to be filled', async () => {
+  const { editor, page, filled } = await fillColumn();
+  expect(isAnythingUnfinished()).toBe(true);
+  const save = vi.spyOn(editor.store as NonNullable<typeof editor.store>, 'savePage');
+  await editor.saveNow();
+  expect([filled(), save.mock.calls[0]?.[1].includes('Checked'), page.undo.length]).toEqual(['Checked', true, 1]);
+});
+
+test('an undo takes back the column that is about to be filled, and not the step before', async () => {
+  const { page, filled, goOn } = await fillColumn();
+  QZ_ChangeManager.execUndo();
+  goOn();
+  expect([filled(), page.undo.length, page.redo.length]).toEqual([undefined, 0, 1]);
+  QZ_ChangeManager.execRedo();
+  expect(filled()).toBe('Checked');
+});
+
+test('whoever fills a column of a sheet that somebody else deletes at that moment finds it in the drawer', async () => {
+  const { page, room, goOn } = await fillColumn();
+  const changeobj = { type: 'removeComponents', cids: ['k'] };
+  room.receive({
+    cmd: 'changesync',
+    document: page.eid,
+    pageid: page.eid,
+    writer: 'grace',
+    number: 1,
+    seq: 1,
+    seen: 0,
+    changeobj,
+  } as never);
+  await room.showing;
+  goOn();
+  expect(page.getComponentByCID('k')).toBe(null);
+  await expect.poll(async () => (await keptHere()).map(({ words }) => words.includes('Checked'))).toEqual([true]);
+});
