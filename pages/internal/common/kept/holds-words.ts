@@ -4,6 +4,26 @@
  */
 export const holdsWords = (text: string, words: string): boolean => timesHeld(text, runsOf(words), 1) === 1;
 
+/** How far behind one of many words the next one mostly stands. */
+const nearby = 2000;
+
+/**
+ * Those of many words that a long text holds, such as the cells of a column. They mostly stand there in their order, so each is looked for near
+ * the one before first.
+ */
+export function heldIn(text: string, all: readonly string[]): ReadonlySet<string> {
+  let last = 0;
+  const holds = (words: string) => {
+    const runs = runsOf(words);
+    const near = last + runs.reduce(endsIn(text.slice(last, last + nearby)), 0);
+    const end = near < Number.POSITIVE_INFINITY ? near : runs.reduce(endsIn(text), 0);
+    if (end === Number.POSITIVE_INFINITY) return false;
+    last = end;
+    return true;
+  };
+  return new Set([...new Set(all)].filter(holds));
+}
+
 /**
  * Whether a text has these words once more than before. They may stand there already, as "Yes" in the cells of a table, or be a part of an
  * id.
@@ -32,10 +52,20 @@ function runsOf(words: string): readonly (readonly string[])[] {
 /** How often it has them, one after the other. Looks for no more than `most`. */
 function timesHeld(text: string, runs: readonly (readonly string[])[], most = Number.POSITIVE_INFINITY): number {
   if (runs.length === 0) return 1;
+  const next = endsIn(text);
+  let at = 0;
+  for (let times = 0; times < most; times++) {
+    at = runs.reduce(next, at);
+    if (at === Number.POSITIVE_INFINITY) return times;
+  }
+  return most;
+}
+
+/** Answers where a word ends that stands behind a place of the text; infinity where there is none. The places may only go on. */
+function endsIn(text: string): (at: number, run: readonly string[]) => number {
   // A letter may stand in a long text ten thousand times, and its other form only at the end.
   const places = new Map<string, number>();
-  let at = 0;
-  const endOf = (form: string): number => {
+  const endOf = (form: string, at: number): number => {
     let start = places.get(form) ?? -1;
     if (start < at) {
       const next = text.indexOf(form, at);
@@ -44,11 +74,6 @@ function timesHeld(text: string, runs: readonly (readonly string[])[], most = Nu
     }
     return start + form.length;
   };
-  for (let times = 0; times < most; times++) {
-    for (const run of runs) {
-      at = run.reduce((first, form) => Math.min(first, endOf(form)), Number.POSITIVE_INFINITY);
-      if (at === Number.POSITIVE_INFINITY) return times;
-    }
-  }
-  return most;
+  return (at, run) =>
+    at === Number.POSITIVE_INFINITY ? at : run.reduce((first, form) => Math.min(first, endOf(form, at)), Number.POSITIVE_INFINITY);
 }

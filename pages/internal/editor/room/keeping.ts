@@ -1,4 +1,4 @@
-import { holdsWords } from '#common/kept/holds-words.ts';
+import { heldIn, holdsWords } from '#common/kept/holds-words.ts';
 import { deletedByOthers } from '#common/widgets/lost-words.ts';
 import type { Edit } from '#contract/rooms/edits.ts';
 import { beside, type Loss, loseWork } from '../canvas/project/lost-work.ts';
@@ -107,7 +107,8 @@ export function textOf(component: QZ_Component, words: readonly string[] = []): 
   const content = saidContentOf(component);
   const text = content ? leavesOf(content).join('\n') : writtenText(component);
   const stored = textsOf(component).join('\n');
-  return [text, ...new Set(words.filter((each) => !holdsWords(text, each) && holdsWords(stored, each)))].join('\n');
+  const said = heldIn(text, words);
+  return [text, ...[...heldIn(stored, words)].filter((each) => !said.has(each))].join('\n');
 }
 
 /** The component that stands there now; nothing when its page has gone, too. */
@@ -116,8 +117,8 @@ const present = ({ eid }: QZ_Page, cid: string) => QZ_PagePool.getPage(eid)?.get
 /** Those of some words that a component lacks now; nothing when it is not there any more. */
 export function missingIn(page: QZ_Page, cid: string, words: readonly string[]): string[] | undefined {
   const now = present(page, cid);
-  const text = now && textsOf(now).join('\n');
-  return text === null ? undefined : words.filter((each) => !holdsWords(text, each));
+  const held = now && heldIn(textsOf(now).join('\n'), words);
+  return held ? words.filter((each) => !held.has(each)) : undefined;
 }
 
 /** Texts that were brought one after the other, each once: what was written on later is in its last state. */
@@ -133,8 +134,8 @@ function watch(page: QZ_Page, component: QZ_Component, words: readonly string[],
   const texts = textsOf(component);
   const lostFrom = component.watchWords?.(words);
   return () => {
-    const before = texts.join('\n');
-    const watched = words.filter((each) => holdsWords(before, each));
+    const before = heldIn(texts.join('\n'), words);
+    const watched = words.filter((each) => before.has(each));
     const missing = () => {
       const [lost, now] = [missingIn(page, cid, watched), present(page, cid)];
       const gone = (now && lostFrom?.(now)) ?? [];
