@@ -174,8 +174,14 @@ const patchOf = (change: PropertyChange, before: unknown, owner: Owner): string 
 
 function patchSuffices(change: PropertyChange, before: unknown, owner: Owner, patch: string | undefined): true | undefined {
   const part = 'partlyRead' in owner ? owner.partlyRead : undefined;
-  const isWhole = patch === undefined || part?.needsWhole?.(String(before)) === true;
-  return (!isWhole && part && finish(part.patched(String(before), patch)) === change.propValue) || undefined;
+  // The first text of all takes the place of an empty one as a whole.
+  if (!part || patch === undefined || before === '' || part.needsWhole?.(String(before))) return undefined;
+  try {
+    return finish(part.patched(String(before), patch)) === change.propValue || undefined;
+  } catch {
+    // So it takes the place of one that cannot be read.
+    return undefined;
+  }
 }
 
 /** The record of a text that an act has made of `before`. */

@@ -3,6 +3,7 @@ import { getCellId, getCellRange } from '#contract/powerups/spreadsheet/cells.ts
 import { lineNames } from '#contract/powerups/spreadsheet/lines.ts';
 import { emptySheet, readSheet, type SheetAxis, sheetForm, spreadsheetChanges, type Worksheet } from '#contract/powerups/spreadsheet.ts';
 import type { Change } from '#contract/rooms/changes.ts';
+import { withoutWhole } from '#contract/rooms/without-whole.ts';
 import { mergeProperty, valueAfter, valueAfterCrossing, withPatch } from '#editor/model/sharing/merge.ts';
 import { randomNumbers } from '#editor/testing/random-edits.ts';
 import { fill } from './filling.ts';
@@ -83,6 +84,18 @@ test('whoever writes, whoever does so at the same time and whoever comes later h
     expect([time, ...texts.map((text) => text === texts[0])]).toEqual([time, true, true, true]);
   }
   vi.restoreAllMocks();
+});
+
+test.each(['', 'garbage', '%zz', '{}'])('what is written in a sheet stored as "%s" reaches the others', (before) => {
+  const [writer, other] = [0, 1].map(() => Object.assign(new QZ_Spreadsheet_ID(), { spreadsheetData: before })) as [
+    QZ_Spreadsheet_ID,
+    QZ_Spreadsheet_ID,
+  ];
+  const propValue = writer.changedText('setcells', [{ values: { A1: 'Ada' } }]) ?? '';
+  writer.spreadsheetData = propValue;
+  const change = { type: 'propSingle', cid: 'a', eid: 'a', propName: 'spreadsheetData', propValue } as const;
+  const told = withoutWhole(withPatch(change, before, writer)) as Change<'propSingle'> | undefined;
+  expect(valueAfter(other, told ?? change, before)).toBe(propValue);
 });
 
 test('two people who write below the last row at once write in the same new rows', () => {
