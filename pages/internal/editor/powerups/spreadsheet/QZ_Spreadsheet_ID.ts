@@ -32,7 +32,7 @@ import { listenToClipboard } from '../base/clipboard-events.ts';
 import { goOnAt, type LeftCell, leftCell } from '../base/left-cell.ts';
 import { type ContentSize, PowerUp, powerUpFont } from '../base/PowerUp.ts';
 import { revealInside } from '../tree/reveal.ts';
-import { arrangedBetween, arrangedBy, exchangeArranged } from './arranging.ts';
+import { arrangedBetween, arrangedBy, asWritten, exchangeArranged } from './arranging.ts';
 import { changeSoon } from './change-soon.ts';
 import { takeSheetClipboard } from './clipboard.ts';
 import { parseDelimitedText, rowsToSpreadsheetData } from './delimited.ts';
@@ -111,8 +111,9 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
   override changedText(name: keyof typeof spreadsheetChanges, fields: readonly unknown[]): string | undefined {
     const { document: sheet } = this;
     const change = spreadsheetChanges[name] as (sheet: Worksheet, ...fields: readonly unknown[]) => unknown;
-    const arrange = /^(?:insert|delete|move)lines$/.test(name) ? arrangedBy : writtenBy;
-    return sheet && arrange((draft) => change(draft, ...fields), sheet, this.data);
+    const isArranged = /^(?:insert|delete|move)lines$/.test(name);
+    const make = (draft: Worksheet) => change(draft, ...fields);
+    return sheet && (isArranged ? arrangedBy(make, asWritten(sheet, this.data), this.data) : writtenBy(make, sheet, this.data));
   }
 
   /** Only sizes are previewed, while one drags them. */

@@ -5,7 +5,7 @@ import { lineNames, linesOf, type ofCells } from '#contract/powerups/spreadsheet
 import { nameReferences } from '#contract/powerups/spreadsheet/references.ts';
 import { formulasIn, type Worksheet } from '#contract/powerups/spreadsheet.ts';
 import { isSame } from '#editor/model/values.ts';
-import { noteArranged } from './arranging.ts';
+import { asWritten, noteArranged } from './arranging.ts';
 import { type Extent, type Section, SheetText, type Sizes } from './SheetText.ts';
 
 type CellKind = (typeof ofCells)[number];
@@ -35,7 +35,8 @@ const recent: Filled[] = [];
  * The text of a sheet after a change of very many cells, or of the sizes of its lines: only whole sections of it are written anew, and what that
  * has changed is known then. Lines come at the end alone. An undefined value empties its cell.
  */
-export function fill(values: ReadonlyMap<CellKind, ReadonlyMap<string, unknown>>, frame: Frame, sheet: Worksheet, text: string): string {
+export function fill(values: ReadonlyMap<CellKind, ReadonlyMap<string, unknown>>, frame: Frame, shown: Worksheet, text: string): string {
+  const sheet = asWritten(shown, text);
   const sections: Partial<Record<Section, Record<string, unknown>>> = {};
   const cells: FilledCell[] = [];
   let hasFormulas = false;

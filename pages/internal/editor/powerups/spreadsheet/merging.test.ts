@@ -86,6 +86,20 @@ test('whoever writes, whoever does so at the same time and whoever comes later h
   vi.restoreAllMocks();
 });
 
+test('lines that are moved after an undo has brought a cell back have the same text in a window that was opened since', () => {
+  const both = sheetForm.write(readSheet({ data: { A1: 'First', B1: 'Second', C1: 'Third' } }));
+  const one = sheetForm.write(readSheet({ data: { A1: 'First', C1: 'Third' } }));
+  const texts = [[both, one, both], [both]].map((shown) => {
+    const spreadsheet = new QZ_Spreadsheet_ID();
+    for (const text of shown) {
+      spreadsheet.spreadsheetData = text;
+      expect(spreadsheet.document).toBeDefined();
+    }
+    return spreadsheet.changedText('movelines', [{ axis: 'rows', at: 0, count: 1, to: 2 }]);
+  });
+  expect(texts[0]).toBe(texts[1]);
+});
+
 test.each(['', 'garbage', '%zz', '{}'])('what is written in a sheet stored as "%s" reaches the others', (before) => {
   const [writer, other] = [0, 1].map(() => Object.assign(new QZ_Spreadsheet_ID(), { spreadsheetData: before })) as [
     QZ_Spreadsheet_ID,

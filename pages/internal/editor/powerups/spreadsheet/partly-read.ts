@@ -17,7 +17,7 @@ import type { InSteps } from '#editor/model/sharing/in-steps.ts';
 import type { PartlyRead } from '#editor/model/sharing/merge.ts';
 import { applyPatch, type Patch } from '#editor/model/sharing/patch.ts';
 import { isSame } from '#editor/model/values.ts';
-import { arrangedBetween, arrangedTo, arranging, isLongStep, recalled } from './arranging.ts';
+import { arrangedBetween, arrangedTo, arranging, isLongStep, longText, recalled } from './arranging.ts';
 import { fill } from './filling.ts';
 import { type Cells, mostCells, SheetText } from './SheetText.ts';
 
@@ -61,7 +61,7 @@ export const readPartly = (shown: (text: string) => Worksheet | undefined): Part
     const changed = cells ? cells.keys : [];
     let own: Worksheet | undefined;
     const sheetOf = () => {
-      const present = shown(text);
+      const present = text.length > longText ? shown(text) : undefined;
       own ??= present ? undefined : readSheet(encodedJSON.read(text));
       return present ?? (own as Worksheet);
     };
