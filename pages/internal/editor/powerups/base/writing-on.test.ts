@@ -1,5 +1,5 @@
 import '#styles/index.css';
-import { expect, onTestFinished, test } from 'vitest';
+import { afterEach, expect, onTestFinished, test } from 'vitest';
 import { page as shown, userEvent } from 'vitest/browser';
 import { keptHere } from '#common/kept/drawer.ts';
 import { followTyping } from '#common/kept/typing.ts';
@@ -47,6 +47,9 @@ const pages = [
 ];
 const table = { id: 't', type: 'table', x: 16, y: 16, w: 358, h: 160, props: { rows: [['Tea', 'Old']] } };
 const plan = { rooms: [], items: [], labels: [{ id: 't', text: 'Old', x: 2, y: 2 }] };
+
+// What was typed last is offered after a pause, which would take the place of the next test's notice: a press ends that pause now.
+afterEach(() => void dispatchEvent(new PointerEvent('pointerdown')));
 
 test.each<[string, string, Start, stored?: [property: string, data: string]]>([
   ['the title of a card', 'QZ_Kanban_ID', begin],
