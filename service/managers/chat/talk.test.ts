@@ -139,6 +139,12 @@ test('whoever may not see earlier versions reads what was said since they were i
   await members.updateCollaborator(ada, `space-${id}`, grace.username, 'Editor', { canPreviewRevision: false });
   await projects.addCollaborator(ada, id, grace.username, 'Reviewer', { canPreviewRevision: true });
   expect([await read(grace), vekaReads()]).toEqual([['Here it is'], ['Here it is']]);
+
+  // What she has not accepted gives her no rights yet.
+  await service.changeRights("INSERT INTO invitations (spaceid, userid, type) VALUES (?, ?, 'Editor')", `space-${id}`, grace.username);
+  await service.changeRights('UPDATE invitations SET sinceDate = 0 WHERE userid = ?', grace.username);
+  await service.changeRights('UPDATE projects SET placeDate = 0 WHERE id = ?', id);
+  expect([await read(grace), vekaReads()]).toEqual([['Here it is'], ['Here it is']]);
 });
 
 test('an invitation to the chat goes to members alone', async () => {

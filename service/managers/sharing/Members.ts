@@ -355,14 +355,21 @@ export const memberTables: Tables = {
     END;`,
 };
 
-/** An SQL table: since when each belongs to `$projectId`, themselves or by its workspace; 0 for a time that nobody has noted. */
+/**
+ * An SQL table: since when each belongs to `$projectId`, themselves or by its workspace; 0 for a time that nobody has noted. An invitation that
+ * nobody has accepted gives no rights yet: it counts for who is not there otherwise.
+ */
 const belonging = `(
-  SELECT userid, type, sharePerm, sinceDate AS since FROM projectMembers WHERE projectid = $projectId
-  UNION ALL SELECT userid, spaceMembers.type, sharePerm, max(sinceDate, placeDate) FROM spaceMembers JOIN projects ON projects.spaceId = spaceMembers.spaceid
-    WHERE projects.id = $projectId
-  UNION ALL SELECT userid, type, sharePerm, sinceDate FROM invitations WHERE projectid = $projectId
-  UNION ALL SELECT userid, invitations.type, sharePerm, max(sinceDate, placeDate) FROM invitations JOIN projects ON projects.spaceId = invitations.spaceid
-    WHERE projects.id = $projectId
+  WITH members AS (
+    SELECT userid, type, sharePerm, sinceDate AS since FROM projectMembers WHERE projectid = $projectId
+    UNION ALL SELECT userid, spaceMembers.type, sharePerm, max(sinceDate, placeDate) FROM spaceMembers JOIN projects ON projects.spaceId = spaceMembers.spaceid
+      WHERE projects.id = $projectId
+  ), invited AS (
+    SELECT userid, type, sharePerm, sinceDate FROM invitations WHERE projectid = $projectId
+    UNION ALL SELECT userid, invitations.type, sharePerm, max(sinceDate, placeDate) FROM invitations JOIN projects ON projects.spaceId = invitations.spaceid
+      WHERE projects.id = $projectId
+  )
+  SELECT * FROM members UNION ALL SELECT * FROM invited WHERE userid NOT IN (SELECT userid FROM members)
 )`;
 
 /** When a user was invited to a project or its workspace, or when it came there. */
