@@ -1,6 +1,7 @@
+import { AsyncLocalStorage } from 'node:async_hooks';
+import { createHash } from 'node:crypto';
 import { once } from 'node:events';
 import { Readable } from 'node:stream';
-import { setTimeout as pause } from 'node:timers/promises';
 import type { FastifyReply } from 'fastify';
 import { outsidePicturePath } from '#contract/outside-picture.ts';
 import { text } from '#contract/shapes.ts';
@@ -22,11 +23,17 @@ const forStrangers = inTurns(8, 1000);
 const mostAtOnce = { ofMember: 6, ofNetwork: 4 };
 const askers = new Map<string, { readonly turns: ReturnType<typeof inTurns>; asked: number }>();
 
-/** What is on a board is fetched once for all who open it within a minute. */
-const kept = new Map<string, Promise<Fetched>>();
+/** Without its address, which may be very long. */
+type Found = Pick<Fetched, 'type' | 'body'>;
+
+/** What is on a board is fetched once for all who open it within a minute, by a hash of its address. */
+const underWay = new Map<string, Promise<Found>>();
+const kept = new Map<string, Found>();
 /** In bytes. */
-const mostKept = 128 * 2 ** 20;
+const [mostKept, sizeOfEntry] = [128 * 2 ** 20, 1024];
 let keptSize = 0;
+/** Promises and timers hold the request in which they began, whose headers may be as large as a picture: what stays for long begins in none. */
+const inNoRequest = AsyncLocalStorage.snapshot();
 
 async function inOwnTurn(name: string, most: number, work: () => Promise<unknown>): Promise<void> {
   const known = askers.get(name) ?? { turns: inTurns(most, 5000), asked: 0 };
@@ -70,27 +77,32 @@ export const outsidePictures = {
   ),
 };
 
-function fetchOnce(name: string, address: string): Promise<Fetched> {
-  const known = kept.get(address);
+async function fetchOnce(name: string, address: string): Promise<Found> {
+  const key = createHash('sha256').update(address).digest('base64');
+  const known = kept.get(key) ?? underWay.get(key);
   if (known) return known;
   const coming = fetchCounted(name, address);
-  kept.set(address, coming);
-  void keep(address, coming);
-  return coming;
+  underWay.set(key, coming);
+  try {
+    const { type, body } = await coming;
+    keep(key, { type, body });
+    return { type, body };
+  } finally {
+    underWay.delete(key);
+  }
 }
 
-/** What failed, or finds no room, is fetched again for the next. */
-async function keep(address: string, coming: Promise<Fetched>): Promise<void> {
-  const size = await coming.then(
-    ({ body }) => body.length,
-    () => mostKept,
-  );
-  if (keptSize + size < mostKept) {
-    keptSize += size;
-    await pause(60_000, undefined, { ref: false });
+/** What finds no room is fetched again for the next. */
+function keep(key: string, found: Found): void {
+  const size = found.body.length + sizeOfEntry;
+  if (keptSize + size > mostKept) return;
+  keptSize += size;
+  kept.set(key, found);
+  const forget = () => {
+    kept.delete(key);
     keptSize -= size;
-  }
-  kept.delete(address);
+  };
+  inNoRequest(() => setTimeout(forget, 60_000).unref());
 }
 
 /** Whoever runs a service for others pays for what it fetches. */

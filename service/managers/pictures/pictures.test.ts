@@ -4,6 +4,8 @@ import { createServer } from 'node:http';
 import { syncBuiltinESMExports } from 'node:module';
 import type { AddressInfo } from 'node:net';
 import os from 'node:os';
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
 import { crc32 } from 'node:zlib';
 import sharp from 'sharp';
 import { afterAll, afterEach, expect, onTestFinished, test, vi } from 'vitest';
@@ -35,7 +37,7 @@ const site = createServer(({ url }, response) => {
     response.writeHead(200, { 'content-type': 'application/pdf' }).end(Buffer.alloc(15 * 2 ** 20, '%PDF-'));
     return;
   }
-  if (url === '/a.gif') {
+  if (url?.startsWith('/a.gif')) {
     response.writeHead(200, { 'content-type': 'image/gif' }).end('GIF89a');
     return;
   }
@@ -229,6 +231,25 @@ test('our pages get a picture or a PDF from elsewhere, and nobody else, nor anyt
     expect.stringContaining('no such picture'),
     expect.stringContaining('no picture'),
   ]);
+});
+
+test.runIf(publicAddress)('a picture that is kept for others keeps nothing of the request for it, which may be very long', async () => {
+  vi.stubEnv('QZ_FETCH_PRIVATE', 'true');
+  setFlagsFromString('--expose-gc');
+  const collect = runInNewContext('gc') as () => void;
+  const megabytes = () => {
+    // This test's own requests stay in there.
+    performance.clearResourceTimings();
+    collect();
+    return process.memoryUsage().heapUsed / 2 ** 20;
+  };
+  const before = megabytes();
+  for (let time = 0; time < 100; time++) {
+    const address = `${service.url}files/outside?u=http://127.0.0.1:${port}/a.gif?${time}&x=${'x'.repeat(700_000)}`;
+    const answer = await fetch(address, { headers: { referer: 'http://app.localhost/' } });
+    expect(await answer.text()).toBe('GIF89a');
+  }
+  expect(megabytes() - before).toBeLessThan(30);
 });
 
 test.runIf(publicAddress)('visitors of one network see all large PDFs of a board, each of which is fetched once', async () => {
