@@ -80,7 +80,8 @@ test('a key that is pressed while a large page is drawn is for that page', async
   await expect.poll(() => editor.compMode).toBe('QZ_Rectangle2');
 });
 
-test('whoever goes to another page while one is read anew is left alone there, and keeps the words that the first one lacks', async () => {
+/** Somebody writes "Buy milk" on a page that is being read anew, until its text is to `arrive`. */
+async function writeWhileRenewed() {
   const { editor, pageOf } = await openTestEditor(stored());
   const [a, b] = [pageOf('a'), pageOf('b')];
   await editor.viewPage(a);
@@ -91,7 +92,11 @@ test('whoever goes to another page while one is read anew is left alone there, a
   const answer = new Promise<StoredPage>((resolve) => {
     arrive = resolve;
   });
-  const renewing = editor.renewPage(a, answer as never);
+  return { editor, a, b, arrive, renewing: editor.renewPage(a, answer as never) };
+}
+
+test('whoever goes to another page while one is read anew is left alone there, and keeps the words that the first one lacks', async () => {
+  const { editor, a, b, arrive, renewing } = await writeWhileRenewed();
   const steps = a.undo.length;
   await userEvent.keyboard(' and beer{Backspace}{Backspace}ad');
   await editor.viewPage(b);
@@ -110,17 +115,7 @@ test('whoever goes to another page while one is read anew is left alone there, a
 test.each([' soon', ''])(
   'whoever writes on by %j and goes on in another field while the page is read anew writes there, and all is on the page',
   async (rest) => {
-    const { editor, pageOf } = await openTestEditor(stored());
-    const a = pageOf('a');
-    await editor.viewPage(a);
-    editor.selectItems(a.childComponents.data);
-    editor.editText();
-    await userEvent.keyboard('Buy milk');
-    let arrive = (_: StoredPage) => {};
-    const answer = new Promise<StoredPage>((resolve) => {
-      arrive = resolve;
-    });
-    const renewing = editor.renewPage(a, answer as never);
+    const { editor, arrive, renewing } = await writeWhileRenewed();
     if (rest) await userEvent.keyboard(rest);
     const chat = document.createElement('input');
     document.body.append(chat);

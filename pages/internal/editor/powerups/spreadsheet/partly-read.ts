@@ -61,6 +61,7 @@ export const readPartly = (shown: (text: string) => Worksheet | undefined): Part
     const changed = cells ? cells.keys : [];
     let own: Worksheet | undefined;
     const sheetOf = () => {
+      // The cells of a short one are taken in the order of its text, for the reason that `asWritten` has.
       const present = text.length > longText ? shown(text) : undefined;
       own ??= present ? undefined : readSheet(encodedJSON.read(text));
       return present ?? (own as Worksheet);
