@@ -32,7 +32,7 @@ import { listenToClipboard } from '../base/clipboard-events.ts';
 import { goOnAt, type LeftCell, leftCell } from '../base/left-cell.ts';
 import { type ContentSize, PowerUp, powerUpFont } from '../base/PowerUp.ts';
 import { revealInside } from '../tree/reveal.ts';
-import { arrangedBetween, arrangedBy, asWritten, exchangeArranged } from './arranging.ts';
+import { arrangedBetween, arrangedBy, exchangeArranged } from './arranging.ts';
 import { changeSoon } from './change-soon.ts';
 import { takeSheetClipboard } from './clipboard.ts';
 import { parseDelimitedText, rowsToSpreadsheetData } from './delimited.ts';
@@ -49,6 +49,7 @@ import { SheetText } from './SheetText.ts';
 import { SheetView } from './SheetView.ts';
 import { columnWidth, headWidth, isDrawnWhole, sheetSize, sizeAround } from './sizes.ts';
 import { toldCells } from './telling.ts';
+import { asWritten, noteStrayed } from './text-order.ts';
 
 export { QZ_Spreadsheet_IDQuickSettings, QZ_Spreadsheet_IDSettings } from './panels.ts';
 
@@ -132,8 +133,9 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
     const difference = arranged && arrangedBetween(before, after);
     if (difference) this.results.carry(sheet, arranged, [difference[0].cells, difference[1].cells]);
     if (arranged) return arranged;
-    const [old, now] = SheetText.difference(before, after) ?? [];
+    const [old, now, strayed = []] = SheetText.difference(before, after) ?? [];
     if (!old || !now) return undefined;
+    noteStrayed(sheet, strayed);
     for (const [key, value] of Object.entries(now)) {
       const [kind, id] = key.split(' ') as [(typeof ofCells)[number], string];
       writeCell(sheet, kind, id, value);

@@ -69,21 +69,27 @@ export class SheetText {
     return isPlain ? new SheetText(text, spans as unknown as Record<Section, Span>) : undefined;
   }
 
-  /** What the cells held and hold that differ between two texts; nothing where these differ in more, or in much. */
-  static difference(before: string, after: string): readonly [Cells, Cells] | undefined {
+  /**
+   * What the cells held and hold that differ between two texts, and which of them don't only go and come at the end; nothing where the texts
+   * differ in more, or in much.
+   */
+  static difference(before: string, after: string): readonly [Cells, Cells, strayed: readonly (typeof ofCells)[number][]] | undefined {
     const [one, other] = [SheetText.of(before), SheetText.of(after)];
     if (!one || !other || one.sizes !== other.sizes || !hasGrown(one, other)) return undefined;
     const [old, now]: [Record<string, unknown>, Record<string, unknown>] = [{}, {}];
+    const strayed: (typeof ofCells)[number][] = [];
     for (const section of ofCells) {
-      const entries = differingEntries(one.section(section), other.section(section));
-      if (!entries) return undefined;
+      const [before, after, isAtEnd = false] = differingEntries(one.section(section), other.section(section)) ?? [];
+      if (!before || !after) return undefined;
+      if (haveStrayed(Object.keys(before), Object.keys(after), isAtEnd)) strayed.push(section);
+      const entries = [before, after];
       for (const id of new Set(entries.flatMap(Object.keys))) {
         const [was, is] = entries.map(({ [id]: value }) => value);
         if (!isSame(was, is)) Object.assign(old, { [`${section} ${id}`]: was }) && Object.assign(now, { [`${section} ${id}`]: is });
       }
     }
     const isOfFormulas = [old, now].some((cells) => Object.values(cells).some(isFormula));
-    return isOfFormulas || one.section('formulas') === other.section('formulas') ? [old, now] : undefined;
+    return isOfFormulas || one.section('formulas') === other.section('formulas') ? [old, now, strayed] : undefined;
   }
 
   /** The text with something else in these cells, and with further lines; nothing where there are many. */
@@ -163,6 +169,10 @@ export class SheetText {
     return new SheetText(text.slice(0, from) + now + text.slice(from + old.length, to) + rest, Object.fromEntries(moved));
   }
 
+  cellsOf(section: Section): Cells {
+    return encodedJSON.read(`%7B${this.section(section)}%7D`) as Cells;
+  }
+
   private section(name: Section): string {
     return this.text.slice(...this.spans[name]);
   }
@@ -208,6 +218,14 @@ export class SheetText {
     });
     return new SheetText(text.slice(0, from) + by + text.slice(to), Object.fromEntries(moved) as Record<Section, Span>);
   }
+}
+
+/** Whether another order comes of it than where those that are gone are taken out, and the new ones put behind all others. */
+function haveStrayed(before: readonly string[], after: readonly string[], isAtEnd: boolean): boolean {
+  const [old, now] = [new Set(before), new Set(after)];
+  const added = after.filter((id) => !old.has(id));
+  const expected = [...before.filter((id) => now.has(id)), ...added];
+  return (added.length > 0 && !isAtEnd) || !isSame(expected, after);
 }
 
 /** Whether all but the cells is the same, or there are more lines at the end. */

@@ -3,7 +3,7 @@ import { getCellId, parseCellId } from '#contract/powerups/spreadsheet/cells.ts'
 import { isFormula } from '#contract/powerups/spreadsheet/formats.ts';
 import { lineNames, linesOf, type NamedSheet, ofCells, placeKeys, type SheetAxis } from '#contract/powerups/spreadsheet/lines.ts';
 import { nameReferences, reachesBeyond } from '#contract/powerups/spreadsheet/references.ts';
-import { readSheet, type Worksheet } from '#contract/powerups/spreadsheet.ts';
+import type { Worksheet } from '#contract/powerups/spreadsheet.ts';
 import { finish, type InSteps } from '#editor/model/sharing/in-steps.ts';
 import { writePatch } from '#editor/model/sharing/patch.ts';
 import { isSame } from '#editor/model/values.ts';
@@ -26,20 +26,6 @@ type Differences = readonly [forward: Difference, back: Difference];
 
 /** A text beyond this is gone through in a task of its own. */
 export const longText = 300_000;
-
-/**
- * The sheet whose cells are in the order of its text, so that what is written of them is the same in all windows. The one that is `shown` may
- * have got some back after all others, as by an undo. Of a long text that is not worth the time: the windows' texts differ in their order alone.
- */
-export function asWritten(shown: Worksheet, text: string): Worksheet {
-  if (text.length > longText) return shown;
-  try {
-    return readSheet(encodedJSON.read(text));
-  } catch {
-    // What is shown takes the place of a text that cannot be read.
-    return shown;
-  }
-}
 
 /** The last ones. Their texts are compared and read by several others in the same moment, and mostly these are what is undone. */
 const recent: Arranged[] = [];

@@ -41,9 +41,9 @@ function endOfText(text: string, from: number, last: number): number {
   return last;
 }
 
-/** The entries around the place where two encoded lists of cells differ; nothing where that is a large part of them. */
-export function differingEntries(one: string, other: string): readonly [Entries, Entries] | undefined {
-  if (one === other) return [{}, {}];
+/** The entries around the place where two encoded lists of cells differ, and whether none come after them; nothing where these are very many. */
+export function differingEntries(one: string, other: string): readonly [Entries, Entries, isAtEnd: boolean] | undefined {
+  if (one === other) return [{}, {}, true];
   const shorter = Math.min(one.length, other.length);
   const same = sameLength(shorter, (from, to) => one.slice(from, to) === other.slice(from, to));
   const fromEnd = (text: string, from: number, to: number) => text.slice(text.length - to, text.length - from);
@@ -52,7 +52,8 @@ export function differingEntries(one: string, other: string): readonly [Entries,
   const behind = one.length - entryAfter(one, one.length - sameEnd);
   const parts = [one, other].map((text) => text.slice(start, text.length - behind));
   if (parts.some(({ length }) => length > longestPart)) return undefined;
-  return parts.map((part) => encodedJSON.read(`%7B${part.replace(/^%2C/, '')}%7D`)) as [Entries, Entries];
+  const [before, after] = parts.map((part) => encodedJSON.read(`%7B${part.replace(/^%2C/, '')}%7D`)) as [Entries, Entries];
+  return [before, after, behind === 0];
 }
 
 /** How far all is the same, at most up to here. */

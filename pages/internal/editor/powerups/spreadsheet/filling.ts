@@ -5,8 +5,9 @@ import { lineNames, linesOf, type ofCells } from '#contract/powerups/spreadsheet
 import { nameReferences } from '#contract/powerups/spreadsheet/references.ts';
 import { formulasIn, type Worksheet } from '#contract/powerups/spreadsheet.ts';
 import { isSame } from '#editor/model/values.ts';
-import { asWritten, noteArranged } from './arranging.ts';
+import { noteArranged } from './arranging.ts';
 import { type Extent, type Section, SheetText, type Sizes } from './SheetText.ts';
+import { asWritten, noteStrayed } from './text-order.ts';
 
 type CellKind = (typeof ofCells)[number];
 
@@ -62,7 +63,7 @@ export function fill(values: ReadonlyMap<CellKind, ReadonlyMap<string, unknown>>
   const isSized = !isSame(sizesOf(sheet), sizesOf(frame));
   const after =
     SheetText.of(text)?.withSections(sections, extentOf(frame), isSized ? frame : undefined) ??
-    encodedJSON.write({ ...sheet, ...frame, ...sections });
+    encodedJSON.write({ ...sheet, ...frame, formulas: formulasIn(sheet.data), ...sections });
   noteArranged(text, after, () => differenceOf(cells, frames, isSized));
   recent.unshift({ before: text, after, cells, frames });
   recent.splice(3);
@@ -76,6 +77,8 @@ export function exchangeFilled(sheet: Worksheet, before: string, after: string):
   const isBack = found.before !== before;
   const cells = isBack ? found.cells.map((cell) => ({ ...cell, before: cell.after, after: cell.before })) : found.cells;
   for (const { kind, id, after } of cells) writeCell(sheet, kind, id, after);
+  // In the text, what comes back stands where it stood.
+  if (isBack) noteStrayed(sheet, new Set(cells.flatMap(({ kind, before }) => (before === undefined ? kind : []))));
   const { lines: _, ...others } = sheet;
   return [{ ...others, ...found.frames[isBack ? 0 : 1] }, cells];
 }

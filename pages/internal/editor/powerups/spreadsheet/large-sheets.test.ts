@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { getCellId, getCellRange } from '#contract/powerups/spreadsheet/cells.ts';
 import type { CellValue } from '#contract/powerups/spreadsheet/formats.ts';
+import { ofCells } from '#contract/powerups/spreadsheet/lines.ts';
 import { emptySheet, readSheet, sheetForm, spreadsheetChanges, type Worksheet } from '#contract/powerups/spreadsheet.ts';
 import type { Change } from '#contract/rooms/changes.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
@@ -19,6 +20,7 @@ import { writtenBy } from './partly-read.ts';
 import { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
 import { loadFormulas, Results } from './Results.ts';
 import { SheetText } from './SheetText.ts';
+import { asWritten } from './text-order.ts';
 
 /** What may be taken for the end of a cell, or for another one. */
 const values: readonly CellValue[] = [
@@ -158,6 +160,43 @@ test('lines that are inserted, deleted, moved and sized are told to others and t
   vi.restoreAllMocks();
 });
 
+test('whatever brings cells back, and wherever they stand in the text then, the next change writes them in the order of the text', () => {
+  const { next, pick } = randomNumbers(3);
+  const spreadsheet = new QZ_Spreadsheet_ID();
+  const rows = 60;
+  const column = (col: number) => getCellRange({ row: 0, col }, { row: rows - 1, col });
+  const someCells = () => pick([column(next(4)), [getCellId(next(rows), next(4))], [getCellId(next(9), 0), getCellId(next(9), 1)]]);
+  const { setcells, clearFormat, toggleBold, movelines } = spreadsheetChanges;
+  let text = sheetForm.write(readSheet({ data: Object.fromEntries(column(1).map((id) => [id, 'Milk'])), rows, cols: 4 }));
+  const done: (readonly [before: string, after: string])[] = [];
+  const change = () => {
+    const [cells, value] = [someCells(), pick(values)];
+    const make = (sheet: Worksheet) => {
+      if (value === 7.5) movelines(sheet, { axis: 'rows', at: next(rows), to: next(9) });
+      else if (value) setcells(sheet, { values: Object.fromEntries(cells.map((id) => [id, value])) });
+      else pick([clearFormat, toggleBold, toggleBold])(sheet, { cells });
+    };
+    const sheet = asWritten(spreadsheet.document ?? emptySheet(), text);
+    return value === 7.5 ? arrangedBy(make, sheet, text) : (writtenBy(make, sheet, text) ?? text);
+  };
+  /** As it comes from another window, which has written the same cells in another order. */
+  const inOtherOrder = () => {
+    const { formatting, ...sheet } = read(text);
+    const entries = Object.entries(formatting);
+    const at = next(entries.length);
+    return sheetForm.write(readSheet({ ...sheet, formatting: Object.fromEntries([...entries.slice(at), ...entries.slice(0, at)]) }));
+  };
+  for (let time = 0; time < 600; time++) {
+    const before = text;
+    const last = next(2) ? done.pop() : undefined;
+    text = last ? mergeProperty(spreadsheet, 'spreadsheetData', last[1], last[0], text, true) : next(9) ? change() : inOtherOrder();
+    if (!last) done.push([before, text]);
+    spreadsheet.spreadsheetData = text;
+    const cellsOf = (sheet: Worksheet) => ofCells.map((kind) => JSON.stringify(sheet[kind]));
+    expect(cellsOf(asWritten(spreadsheet.document ?? emptySheet(), text)), `step ${time}`).toEqual(cellsOf(read(text)));
+  }
+});
+
 test('the first edit of a sheet that was pasted or made by the AI reads none of its cells', async () => {
   const cells = Array.from({ length: 3000 }, (_, row) => [`${row}`, `Remark ${row}`, `=A${row + 1}*2`]);
   const { spreadsheet } = await openSheet();
@@ -181,7 +220,7 @@ test('what another version keeps behind the cells stays, and is seen to change',
   ];
   const written = writtenBy((sheet) => spreadsheetChanges.setcells(sheet, { values: { A3: '2' } }), read(one), one) ?? '';
   expect(sheetForm.read(written)).toMatchObject({ data: { A1: '1', A3: '2' }, rows: 3, lines: { rows: 'a b 3' }, pinned: 'now' });
-  expect([SheetText.difference(one, one), SheetText.difference(one, other)]).toEqual([[{}, {}], undefined]);
+  expect([SheetText.difference(one, one), SheetText.difference(one, other)]).toEqual([[{}, {}, []], undefined]);
 });
 
 test('a text of another form is left to those who read all of it', () => {

@@ -17,9 +17,10 @@ import type { InSteps } from '#editor/model/sharing/in-steps.ts';
 import type { PartlyRead } from '#editor/model/sharing/merge.ts';
 import { applyPatch, type Patch } from '#editor/model/sharing/patch.ts';
 import { isSame } from '#editor/model/values.ts';
-import { arrangedBetween, arrangedTo, arranging, isLongStep, longText, recalled } from './arranging.ts';
+import { arrangedBetween, arrangedTo, arranging, isLongStep, recalled } from './arranging.ts';
 import { fill } from './filling.ts';
 import { type Cells, mostCells, SheetText } from './SheetText.ts';
+import { asWritten } from './text-order.ts';
 
 type Names = ReturnType<typeof lineNames>;
 type CellKind = (typeof ofCells)[number];
@@ -61,10 +62,9 @@ export const readPartly = (shown: (text: string) => Worksheet | undefined): Part
     const changed = cells ? cells.keys : [];
     let own: Worksheet | undefined;
     const sheetOf = () => {
-      // The cells of a short one are taken in the order of its text, for the reason that `asWritten` has.
-      const present = text.length > longText ? shown(text) : undefined;
+      const present = shown(text);
       own ??= present ? undefined : readSheet(encodedJSON.read(text));
-      return present ?? (own as Worksheet);
+      return present ? asWritten(present, text) : (own as Worksheet);
     };
     const keys = changed.map(([key]) => key);
     const into = yield* writtenInto(text, parts, keys, sheetOf);
