@@ -1,5 +1,6 @@
 import type { BrowserContext } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
+import type { QZ_BoardTable_ID } from '#editor/powerups/boardtable/QZ_BoardTable_ID.ts';
 import type { QZ_Kanban_ID } from '#editor/powerups/kanban/QZ_Kanban_ID.ts';
 import type { QZ_Spreadsheet_ID } from '#editor/powerups/spreadsheet/QZ_Spreadsheet_ID.ts';
 import { Stage } from './Stage.ts';
@@ -96,28 +97,38 @@ test.for([
   },
 );
 
-test('when two write in one cell during an outage, one version stands, and both read what has become of the other', async () => {
-  const { windows, owner, wire, open } = await start();
-  const grace = await open();
-  await owner.evaluate(() =>
-    hands.main.editorController.invokeComponent('QZ_Spreadsheet_ID', 'new_noundo', 0, 0, { values: { cid: 'sheet' } }),
-  );
-  await windows.quiet();
-  wire.cut();
-  await grace.waitForFunction(() => hands.main.rtc?.socketDisconnected);
-  const write = (text: string) => {
-    const sheet = hands.main.editorController.getComponentByCId('sheet') as QZ_Spreadsheet_ID;
-    hands.edit([sheet], () => sheet.change('setcells', { values: { A1: text } }));
-  };
-  await owner.evaluate(write, 'Rent of the office');
-  await grace.evaluate(write, 'Tea for all of us');
-  wire.mend();
-  await owner.getByText('Somebody else has replaced or deleted what you wrote').waitFor();
-  await grace.getByText('You have replaced or deleted what somebody else has just written').waitFor();
-  const drawers = [owner, grace].map((page) => page.evaluate(() => hands.apart.drawer()));
-  expect(await Promise.all(drawers)).toEqual([[expect.stringContaining('Rent')], [expect.stringContaining('Rent')]]);
-  expect(await owner.evaluate(() => hands.apart.board())).toContain('Tea for all of us');
-});
+const writeInSheet = (text: string) => {
+  const sheet = hands.main.editorController.getComponentByCId('QZ_Spreadsheet_ID') as QZ_Spreadsheet_ID;
+  hands.edit([sheet], () => sheet.change('setcells', { values: { A1: text } }));
+};
+const writeInTable = (text: string) => {
+  const table = hands.main.editorController.getComponentByCId('QZ_BoardTable_ID') as QZ_BoardTable_ID;
+  const [[row], [field]] = [table.document?.rows ?? [], table.document?.cols ?? []];
+  hands.edit([table], () => table.change('settext', { rowId: row?.id ?? '', fieldId: field?.id ?? '', text }));
+};
+
+test.for([
+  ['QZ_Spreadsheet_ID', writeInSheet],
+  ['QZ_BoardTable_ID', writeInTable],
+] as const)(
+  'when two write in one cell of a %s during an outage, one version stands, and both read what has become of the other',
+  async ([kind, write]) => {
+    const { windows, owner, wire, open } = await start();
+    const grace = await open();
+    await owner.evaluate((cid) => hands.main.editorController.invokeComponent(cid, 'new_noundo', 0, 0, { values: { cid } }), kind);
+    await windows.quiet();
+    wire.cut();
+    await grace.waitForFunction(() => hands.main.rtc?.socketDisconnected);
+    await owner.evaluate(write, 'Rent of the office');
+    await grace.evaluate(write, 'Tea for all of us');
+    wire.mend();
+    await owner.getByText('Somebody else has replaced or deleted what you wrote').waitFor();
+    await grace.getByText('You have replaced or deleted what somebody else has just written').waitFor();
+    const drawers = [owner, grace].map((page) => page.evaluate(() => hands.apart.drawer()));
+    expect(await Promise.all(drawers)).toEqual([[expect.stringContaining('Rent')], [expect.stringContaining('Rent')]]);
+    expect(await owner.evaluate(() => hands.apart.board())).toContain('Tea for all of us');
+  },
+);
 
 test('what one has written during an outage, in a window that has closed, is offered when others have deleted its place since', async () => {
   const { windows, owner, wire, open } = await start();

@@ -32,6 +32,9 @@ type TakenBack = { readonly gone: unknown; readonly key: string; readonly sets: 
 /** A change to a JSON value by one person. It can also be applied to a value in which others have changed something else meanwhile. */
 export type Patch = NewValue | TakenBack | { readonly keys: readonly (readonly [string, Patch | null])[] } | ListPatch;
 
+/** What a patch has as the key of the text of a cell, which holds one value. */
+const ofCell = 'cell';
+
 /** What two values hold where they differ. */
 export type Difference = readonly [before: object, after: object];
 
@@ -83,13 +86,12 @@ export function applyPatch(value: unknown, patch: Patch): unknown {
 }
 
 function afterNew(value: unknown, { set, back, key = '', yields }: NewValue): unknown {
-  // Under this key stand code and other sources.
-  const merge = key === 'content' ? mergePlainWords : mergeWords;
+  // Under these keys stand code and other sources, and the texts of cells.
+  const merge = key === 'content' || key === ofCell ? mergePlainWords : mergeWords;
   if (back && typeof set === 'string' && typeof value === 'string') {
     const base = goBack(set, back);
-    // Two numbers side by side would be none.
-    const isOneNumber = value !== base && [set, value].every((text) => parseNumber(text) !== undefined);
-    if (isOneNumber) return yields ? value : set;
+    const isOneOnly = value !== base && (areNumbers(set, value) || (key === ofCell && areBothNew(base, set, value)));
+    if (isOneOnly) return yields ? value : set;
     return merge(base, set, value, yields);
   }
   if (!back || !Array.isArray(set) || !Array.isArray(value)) return set;
@@ -98,6 +100,15 @@ function afterNew(value: unknown, { set, back, key = '', yields }: NewValue): un
     return patch ? applyPatch(theirs, patch) : theirs;
   };
   return mergeLists(goBack(set, back), set, value, mergeItem);
+}
+
+/** Two numbers side by side would be none. */
+const areNumbers = (...texts: readonly string[]) => texts.every((text) => parseNumber(text) !== undefined);
+
+/** Two have each given a cell a value of their own, such as a name or a day, and have not gone on in what stood there. */
+function areBothNew(base: string, ...texts: readonly string[]): boolean {
+  const old = new Set(base.split(/\s+/).filter(Boolean));
+  return texts.every((text) => text.trim() !== '' && !text.split(/\s+/).some((word) => old.has(word)));
 }
 
 /** A record in which others have written stays whole, since it may need its other fields. */
@@ -129,8 +140,11 @@ function patchOfRecords(before: object, after: object, sets: readonly string[], 
     // An item goes as a whole, as it does from a list.
     keys.push([key, isUndo && idOf(gone).length === 0 ? { gone, key, sets } : null]);
   }
-  for (const key of Object.keys(now)) {
-    const patch = patchBetween(Object.hasOwn(old, key) ? old[key] : undefined, now[key], sets, key, isUndo);
+  const names = Object.keys(now);
+  // In a record of its own, a text stands for all that a cell holds.
+  const isCell = names.length === 1 && names[0] === 'content';
+  for (const key of names) {
+    const patch = patchBetween(Object.hasOwn(old, key) ? old[key] : undefined, now[key], sets, isCell ? ofCell : key, isUndo);
     if (patch) keys.push([key, patch]);
   }
   return keys.length > 0 ? { keys } : undefined;

@@ -53,18 +53,32 @@ test.each([
   ['', '990', '1200', '1200'],
   ['5', '990 €', '1.200 €', '1.200 €'],
   ['990', '990', '1200', '1200'],
-  ['', 'Tea', '1200', '1200 Tea'],
-])('a cell of words that says %j holds one number where two write %j and %j there', (before, first, second, shown) => {
-  const base = tableFromGrid([['Name'], ['a']]);
-  const place = { rowId: base.rows[0]?.id ?? '', fieldId: fieldOf(base, 'text') };
-  const withText = (text: string) => {
-    const table = read(JSON.stringify(base));
-    boardTableChanges.settext(table, { ...place, text });
-    return JSON.stringify(table);
-  };
-  const merged = mergeProperty(new QZ_BoardTable_ID(), 'tableData', withText(before), withText(second), withText(first));
-  expect(read(merged).rows[0]?.cells[place.fieldId]).toBe(shown);
-});
+  ['', 'Tea', '1200', '1200'],
+  ['', 'Ada', 'Grace', 'Grace'],
+  ['4.1.2027', '5.1.2027', '6.1.2027', '6.1.2027'],
+  ['Ada Byron', 'Lin', 'Grace Hopper', 'Grace Hopper'],
+  ['Ada', '', 'Grace', 'Grace'],
+  // Whoever goes on in a text keeps what others add to it.
+  ['Call her', 'Call her today', 'Please call her', 'Please call her today'],
+])(
+  'a cell of words that says %j holds one value where two write %j and %j there, unless they go on in it',
+  (before, first, second, shown) => {
+    const component = new QZ_BoardTable_ID();
+    const base = tableFromGrid([['Name'], ['a']]);
+    const place = { rowId: base.rows[0]?.id ?? '', fieldId: fieldOf(base, 'text') };
+    const withText = (text: string) => {
+      const table = read(JSON.stringify(base));
+      boardTableChanges.settext(table, { ...place, text });
+      return JSON.stringify(table);
+    };
+    const said = (text: string) => read(text).rows[0]?.cells[place.fieldId];
+    const merged = mergeProperty(component, 'tableData', withText(before), withText(second), withText(first));
+    expect(said(merged)).toBe(shown);
+    // Whoever was first takes back their own words alone.
+    const taken = mergeProperty(component, 'tableData', withText(first), withText(before), merged, true);
+    expect(said(taken)).toBe(second);
+  },
+);
 
 const fieldOf = ({ cols }: BoardTable, type: TableFieldType) => cols.findLast((field) => field.type === type)?.id ?? '';
 
