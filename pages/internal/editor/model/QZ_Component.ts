@@ -174,6 +174,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
    * them `now` has no more there.
    */
   watchWords?(words: readonly string[]): (now: QZ_Component) => readonly string[];
+  /** This patch of an undo or redo has come to its merged text, in which others may have left no place for what it brings back. */
+  followUndo?(patch: string): void;
   /** Others have written in it, and an undo or redo has given it the size that it had before: what follows from that. */
   followReplay?(): void;
   /** What an act, such as a vote, makes of one of its merged texts; nothing when it is none for this text. */

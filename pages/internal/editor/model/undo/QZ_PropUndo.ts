@@ -33,6 +33,7 @@ export class QZ_PropUndo implements QZ_UndoDAO {
     const { obj, name } = this;
     const store = obj.e2xml.current;
     store?.write(name, this.valueAfter(store.settings.properties[name]));
+    if (this.back !== undefined && 'NAME' in obj) obj.followUndo?.(this.back);
   }
 
   private valueAfter(current: unknown): unknown {

@@ -7,7 +7,7 @@ import './values.css';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { sanitizeFilename } from '#common/utils/file-name.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
-import { keepLostWords } from '#common/widgets/lost-words.ts';
+import { keepLostWords, offerLostWords } from '#common/widgets/lost-words.ts';
 import { notice } from '#common/widgets/notice.ts';
 import type { Told } from '#common/widgets/tell-selected.ts';
 import { isRecord } from '#contract/plain-data.ts';
@@ -56,7 +56,7 @@ import { cellKeys, cellStyleCommands, pressTableKey, takesLetters } from './keys
 import { cellAt, isSameCell } from './places.ts';
 import { RowsInSight } from './RowsInSight.ts';
 import { tableFromReply, withAddresses } from './read-answer.ts';
-import { applySeen, lostBetween, type MergedTable, type SeenFields, seenIn } from './seen-fields.ts';
+import { applySeen, lostBetween, type MergedTable, type SeenFields, seenIn, unfitIn } from './seen-fields.ts';
 import { isTypedField, TableCellField } from './TableCellField.ts';
 import { TableMenu } from './TableMenu.ts';
 import { TableRequests, takeAskedTable } from './TableRequests.ts';
@@ -160,6 +160,13 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
   override watchWords(words: readonly string[]): (now: QZ_Component) => readonly string[] {
     const { document: before } = this;
     return (now) => (before && now instanceof QZ_BoardTable_ID && now.document ? lostBetween(before, now.document, words) : []);
+  }
+
+  override followUndo(patch: string): void {
+    const words = this.document ? unfitIn(patch, this.document).filter(Boolean) : [];
+    const offer = () => offerLostWords('Somebody else has changed the type of this field.', words.join('\n'));
+    // An undo that has changed nothing says so first.
+    if (words.length > 0) queueMicrotask(offer);
   }
 
   protected content(table: BoardTable): unknown {

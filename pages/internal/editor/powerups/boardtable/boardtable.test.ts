@@ -1,6 +1,7 @@
 import '#styles/index.css';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { keptHere } from '#common/kept/drawer.ts';
 import { followTyping } from '#common/kept/typing.ts';
 import { storeUnfinished } from '#common/unfinished.ts';
 import { tellLocale } from '#contract/locale.ts';
@@ -9,6 +10,7 @@ import { type BoardTable, boardTableChanges, tableFromGrid } from '#contract/pow
 import { changeTexts, textsOf } from '#editor/generating/changing.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
+import { othersChange } from '#editor/testing/others-change.ts';
 import { takeTableClipboard } from './clipboard.ts';
 import { markdownOf } from './data.ts';
 import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
@@ -453,6 +455,20 @@ test('what somebody writes while another changes the type of the field becomes a
   await userEvent.keyboard('12');
   table.change('deleterow', { rowId: table.document?.rows[0]?.id ?? '' });
   await expect.element(page.getByText('Somebody else has deleted this cell.')).toBeVisible();
+});
+
+test('an undo brings a text back into a field that somebody else has given another type, or offers it', async () => {
+  const { table, rows } = await open();
+  const [fieldId, [first, second] = []] = [table.document?.cols[0]?.id ?? '', table.document?.rows.map(({ id }) => id)];
+  table.change('settext', { rowId: first ?? '', fieldId, text: '12 kg' });
+  table.change('settext', { rowId: first ?? '', fieldId, text: '13' });
+  table.change('settext', { rowId: second ?? '', fieldId, text: '14' });
+  await othersChange(table, 'convertfield', { fieldId, type: 'number' });
+  QZ_ChangeManager.execUndo();
+  await expect.element(page.getByText('Somebody else has changed the type of this field.')).toBeVisible();
+  expect((await keptHere()).map(({ words }) => words)).toContain('Birch');
+  QZ_ChangeManager.execUndo();
+  expect(rows().slice(1, 3)).toEqual(['12|3.14159|new|', '14|12|old|Yes']);
 });
 
 test('a number that is written as in the country of the user is the same in a field that becomes one of numbers meanwhile', async () => {

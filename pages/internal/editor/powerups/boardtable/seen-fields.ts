@@ -77,6 +77,26 @@ export function lostBetween(before: BoardTable, now: BoardTable, words: readonly
   });
 }
 
+/** The texts that a patch writes into cells of fields which have another type by now, and which don't fit there. */
+export function unfitIn(patch: string, now: BoardTable): readonly string[] {
+  const { seen, ...change } = JSON.parse(patch) as Patch & { readonly seen?: SeenFields };
+  const rows = partOf(change, 'rows');
+  const changed = rows && 'changed' in rows ? rows.changed : [];
+  return crossedIn(now.cols, seen?.fields ?? []).flatMap((before) => {
+    const field = structuredClone(now.cols.find(({ id }) => id === before.id)) as TableField;
+    return changed.flatMap(([names, row]) => {
+      const there = now.rows.find(({ id }) => names.includes(id));
+      const cell = cellsOf(row).find(([id]) => id === before.id)?.[1];
+      const written = partOf(cell, 'content') ?? cell;
+      const value = written && 'set' in written ? (written.set as TableValue) : undefined;
+      const old = { ...field, ...before };
+      return there && value !== undefined && isEmpty(convertedValue(value, { row: there, before: old, field }, seen))
+        ? cellTextOf(value, old)
+        : [];
+    });
+  });
+}
+
 /** Does an edit to a table in which others have converted fields, or converts what they have written since. */
 export function applySeen(table: MergedTable, patch: Patch, { converted, fields, ...readers }: SeenFields): unknown {
   const current = converted ? convert(table, fields, converted.ids, readers) : table;
