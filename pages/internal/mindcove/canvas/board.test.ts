@@ -92,7 +92,7 @@ test('a copy has the root of boards, and lands beside its original or, far from 
   const { editor, page } = await openTestBoard(storedNote('a', 0, 0));
   editor.selectAll();
   editor.editManager.copyComponent();
-  expect(editor.editManager.copied).toMatch(/^<mindcovecopy>/);
+  expect(editor.editManager.copied).toMatch(/^<mindcovecopy /);
   await editor.editManager.pasteComponent();
   editor.centerOn({ x: 8090, y: 90 });
   await editor.editManager.pasteComponent();
@@ -118,11 +118,17 @@ test.each(['duplicateComponent', 'pasteComponent'] as const)('a copy of a note l
   expect(copies).toHaveLength(3);
 });
 
-test('a copy from another board shows whole', async () => {
-  const { editor } = await openTestBoard(storedNote('a', 0, 0));
+/** What is copied on a board of these components that is not the one which a test opens next. */
+async function copyElsewhere(components: string): Promise<string> {
+  const { editor } = await openTestBoard(components);
+  Object.assign(editor.projectObj ?? {}, { id: 'elsewhere' });
   editor.selectAll();
   editor.editManager.copyComponent();
-  const { copied } = editor.editManager;
+  return editor.editManager.copied;
+}
+
+test('a copy from another board shows whole', async () => {
+  const copied = await copyElsewhere(storedNote('a', 0, 0));
   const { editor: other } = await openTestBoard();
   other.centerOn({ x: 90 + other.areaAround(0).width / 2, y: 0 });
   await other.editManager.pasteComponent(false, copied);
@@ -131,10 +137,7 @@ test('a copy from another board shows whole', async () => {
 });
 
 test('a copy from another board covers nothing while there is room in sight', async () => {
-  const { editor } = await openTestBoard(storedNote('a', 9000, 9000));
-  editor.selectAll();
-  editor.editManager.copyComponent();
-  const { copied } = editor.editManager;
+  const copied = await copyElsewhere(storedNote('a', 9000, 9000));
   const { editor: other } = await openTestBoard(storedNote('b', 0, 0));
   other.centerOn({ x: 90, y: 90 });
   await other.editManager.pasteComponent(false, copied);
@@ -145,12 +148,10 @@ test('a copy from another board covers nothing while there is room in sight', as
 
 test.each([
   ['where it lay', storedNote('b', 0, 0)],
+  ['where its twin stands, as on the duplicate of a board', storedNote('a', 20, 20)],
   ['in a view that is full', '<component type="QZ_Rectangle2" eid="b" cid="b" x="-3000" y="-3000" w="6000" h="6000"></component>'],
 ])('a copy from another board covers nothing that stands there: %s', async (_where, present) => {
-  const { editor } = await openTestBoard(storedNote('a', 20, 20));
-  editor.selectAll();
-  editor.editManager.copyComponent();
-  const { copied } = editor.editManager;
+  const copied = await copyElsewhere(storedNote('a', 20, 20));
   const { editor: other } = await openTestBoard(present);
   other.centerOn({ x: 90, y: 90 });
   await other.editManager.pasteComponent(false, copied);

@@ -7,8 +7,6 @@ import type { EditorController } from '../EditorController.ts';
 export class EditState {
   /** The components copied last, as text. */
   copied = '';
-  /** The page that they lie on. */
-  copiedFrom: QZ_Page | null = null;
   /** Resolves when the clipboard of the system has that too. Until then a paste would bring what was copied before. */
   handingOver: Promise<void> | null = null;
   copyStylesComp: QZ_Component | null = null;

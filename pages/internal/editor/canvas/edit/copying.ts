@@ -29,8 +29,7 @@ export const copyingOperations = {
 
   keepCopy(page: QZ_Page, items: readonly Owner[], cut?: Cut): void {
     if (items.length === 0) return;
-    this.copied = writeCopy(items, page, this.editor.copyRoot, cut);
-    this.copiedFrom = page;
+    this.copied = writeCopy(items, page, this.editor.copyRoot, cut, this.placeOf(page));
     // The system may refuse its clipboard; in this window the copy can be pasted all the same.
     const handingOver = Promise.race([copyToClipBoard4(this.copied), new Promise<void>((resolve) => setTimeout(resolve, patience))])
       .catch(() => {})
@@ -39,6 +38,11 @@ export const copyingOperations = {
       });
     this.handingOver = handingOver;
     this.handOver(this.copied);
+  },
+
+  /** Tells a page from those of all other projects. */
+  placeOf({ eid }: QZ_Page): string {
+    return `${this.editor.projectObj?.id} ${eid}`;
   },
 
   /** Lets other projects have the files that a copy shows. */
@@ -86,7 +90,7 @@ export const copyingOperations = {
     if (!copy) return false;
     const threads = copy.cutThreads;
     if (threads.cids.length > 0) copy.standing = await (await import('../project/standing-threads.ts')).findStanding(this.editor, threads);
-    const isFromHere = (!text || text === this.copied) && this.copiedFrom === page;
+    const isFromHere = page !== null && copy.from === this.placeOf(page);
     const offset = inPlace ? {} : await pasteOffset(this.editor, copy, middle, isFromHere);
     if (!this.page || this.page !== page) {
       const isElsewhere = this.editor.page !== page;

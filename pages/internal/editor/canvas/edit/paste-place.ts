@@ -30,12 +30,12 @@ export async function pasteOffset(
   const present = editor.page?.childComponents.data ?? [];
   const isTakenAt = (dx: number, dy: number) =>
     present.some((each) => each.constructor === first.constructor && each.x === first.x + dx && each.y === first.y + dy);
-  const isHere = isTakenAt(0, 0);
+  const isHere = isFromHere && isTakenAt(0, 0);
   let { dx, dy } = isHere ? besideOf(editor, copies) : beside;
   const hasRoom = box.width <= target.width && box.height <= target.height;
   const here = { ...box, x: box.x + dx, y: box.y + dy };
   const isInSight = isOfBoard && !isHere && hasRoom ? holds(target, here) : areOverlapping(box, target);
-  const isForeign = palette !== undefined && !isFromHere && !isHere;
+  const isForeign = palette !== undefined && !isFromHere;
   if (middle || !isInSight || (isForeign && present.some((each) => each !== target && areOverlapping(outerBox(each), here)))) {
     const around = middle ?? (isInSight ? middleOf(here) : middleOf(target));
     const { x, y } = editor.keepOnPage({ x: around.x - box.width / 2, y: around.y - box.height / 2 });

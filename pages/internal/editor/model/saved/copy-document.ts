@@ -16,10 +16,13 @@ import { writeAttributes } from './markup.ts';
 import { newIdFor, renewIds, renewReferences } from './new-ids.ts';
 import { inPortions } from './portions.ts';
 
-/** Components and groups of a page as text, which also another window or project can paste. */
-export function writeCopy(items: readonly Owner[], page: QZ_Page, root = 'latticocopy', cut?: Cut): string {
-  const attributes = cut ? writeAttributes({ cut: true, ...(cut.edit && { edit: JSON.stringify(cut.edit) }) }) : '';
-  return `<${root}${attributes}>${writeItems(items, page, writeCopied)}</${root}>`;
+/**
+ * Components and groups of a page as text, which also another window or project can paste. `from` tells that page from all others: a
+ * duplicate of its project has the same ids in the same places.
+ */
+export function writeCopy(items: readonly Owner[], page: QZ_Page, root = 'latticocopy', cut?: Cut, from?: string): string {
+  const ofCut = cut && { cut: true, ...(cut.edit && { edit: JSON.stringify(cut.edit) }) };
+  return `<${root}${writeAttributes({ ...ofCut, ...(from && { from }) })}>${writeItems(items, page, writeCopied)}</${root}>`;
 }
 
 /** What is copied leaves its place, with this edit if anything was said about it and the service will know. */
@@ -100,6 +103,11 @@ export class Copy {
 
   get isOfBoard(): boolean {
     return this.whole?.localName === 'mindcovecopy';
+  }
+
+  /** The page that it was copied on, as `writeCopy` was told. */
+  get from(): string | null {
+    return this.whole?.getAttribute('from') ?? null;
   }
 
   private get isCut(): boolean {
