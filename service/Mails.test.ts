@@ -14,6 +14,12 @@ function newOutbox() {
   return { outbox, mails, mail: (to: string) => mails.send({ to, subject: 'Grüße', text: 'Line one\n\nLine two' }, 'ada@example.com') };
 }
 
+/** Answers what the page then reads of mails. */
+async function forgetPassword(url: string, uname: string): Promise<string> {
+  await fetch(`${url}forgotPassword.jsp`, { method: 'POST', body: new URLSearchParams({ uname }) });
+  return (await (await fetch(`${url}about`)).json()).mail;
+}
+
 test('a mail goes to the server; what it cannot take waits in the outbox, and what it refuses stays there', async () => {
   const { outbox, mails, mail } = newOutbox();
   mail('first@example.com');
@@ -24,14 +30,13 @@ test('a mail goes to the server; what it cannot take waits in the outbox, and wh
   const post = await startTestPost();
   post.mood = 'busy';
   mail('second@example.com');
-  await expect.poll(() => mails.state).toBe('delayed');
+  expect(await mails.fateOf('second@example.com', 'ada@example.com')).toEqual({ state: 'delayed' });
 
   post.mood = 'ready';
   mail('third@example.com');
   await expect.poll(() => post.taken.length).toBe(3);
   mail('nobody@example.com');
   await expect.poll(() => readdirSync(outbox)).toEqual([expect.stringMatching(/\.eml\.refused$/)]);
-  expect(mails.state).toBe('sent');
   const taken = ['first', 'second', 'third'].map((name) => ({ to: `${name}@example.com`, subject: 'Grüße', text: 'Line one\n\nLine two' }));
   expect(post.taken.sort((one, other) => one.to.localeCompare(other.to))).toEqual(taken);
 });
@@ -53,7 +58,6 @@ test('whoever has sent a mail hears what has become of this very one', async () 
   expect(await fateOf('bert@example.com')).toEqual({ state: 'sent' });
   post.mood = 'silent';
   expect(await fateOf('bert@example.com')).toEqual({ state: 'delayed' });
-  expect(mails.state, 'for who has not signed in').toBe('delayed');
 });
 
 test('whoever has sent a mail that waited and is refused then finds that among their alerts, after a new start as well', async () => {
@@ -97,11 +101,7 @@ test('whoever asks for a new password reads whether mails leave, also for an add
   const service = await startTestService();
   onTestFinished(() => service.close());
   const post = await startTestPost();
-  const uname = 'stranger@example.com';
-  const ask = async () => {
-    await fetch(`${service.url}forgotPassword.jsp`, { method: 'POST', body: new URLSearchParams({ uname }) });
-    return (await (await fetch(`${service.url}about`)).json()).mail;
-  };
+  const ask = () => forgetPassword(service.url, 'stranger@example.com');
   post.mood = 'busy';
   expect([await ask(), await ask(), post.turnedAway]).toEqual(['delayed', 'delayed', 1]);
   post.mood = 'ready';
@@ -110,7 +110,11 @@ test('whoever asks for a new password reads whether mails leave, also for an add
   expect(await ask()).toBe('sent');
 });
 
-test.each([452, 421])('strangers do not learn from a mail server without room who has an account: %i', async (code) => {
+test.each([
+  [452, '452 Not now'],
+  [421, '421 Not now'],
+  [0, 'Connection closed'],
+])('strangers do not learn from a mail server without room who has an account: %i', async (code, reason) => {
   const service = await startTestService();
   onTestFinished(() => service.close());
   const post = await startTestPost();
@@ -119,14 +123,28 @@ test.each([452, 421])('strangers do not learn from a mail server without room wh
   for (const full of ['MAIL FROM', 'RCPT TO', 'DATA'] as const) {
     post.full = full;
     const failed = vi.spyOn(console, 'error').mockImplementation(() => {});
-    await fetch(`${service.url}forgotPassword.jsp`, { method: 'POST', body: new URLSearchParams({ uname: username }) });
-    await expect.poll(() => failed.mock.calls.join()).toContain(`${code} Not now`);
+    await forgetPassword(service.url, username);
+    await expect.poll(() => failed.mock.calls.join()).toContain(reason);
     failed.mockRestore();
-    expect((await (await fetch(`${service.url}about`)).json()).mail).toBe('sent');
+    expect(await forgetPassword(service.url, 'stranger@example.com')).toBe('sent');
   }
   post.full = '';
   await service.inside.mails.sendWaiting();
   expect(post.taken).toHaveLength(3);
+});
+
+test('nor from one that is back since it was last asked, and has taken the mail', async () => {
+  const service = await startTestService();
+  onTestFinished(() => service.close());
+  const post = await startTestPost();
+  const { username } = await service.signUp('cleo@example.com');
+  const ask = (uname: string) => forgetPassword(service.url, uname);
+  post.mood = 'busy';
+  await ask('stranger@example.com');
+  post.mood = 'ready';
+  await ask(username);
+  await expect.poll(() => post.taken).toHaveLength(1);
+  expect([await ask(username), await ask('stranger@example.com')]).toEqual(['delayed', 'delayed']);
 });
 
 test('the hour of a link to a new password begins when the mail server takes the mail', async () => {

@@ -61,9 +61,12 @@ export class Mails {
   readonly #fates = new Map<string, Promise<MailFate>>();
   #count = 0;
   #lastTaken = 0;
+  /** What the last look has found. */
   #isReached = true;
   #lastLook = 0;
   #looking: Promise<void> | undefined;
+  /** Some mails wait until the mail server is back. */
+  #haveToWait = false;
   #nextTry: NodeJS.Timeout | undefined;
 
   constructor(folder: string, report: (sentence: string) => void, listener?: Listener) {
@@ -72,21 +75,24 @@ export class Mails {
     this.#listener = listener;
   }
 
-  /** What becomes of a mail now, for the user who waits for one. */
+  /**
+   * What becomes of mails now, as anybody may read it. Only a look at the mail server says so, never what has become of a single mail: strangers
+   * would learn that there is one, and so an account.
+   */
   get state(): MailState {
     if (!process.env.QZ_MAIL_SERVER) return 'kept';
     return this.#isReached ? 'sent' : 'delayed';
   }
 
-  /**
-   * The same for strangers, who must not learn whether there is an account, and so a mail: either way the mail server is asked whether it takes
-   * any.
-   */
+  /** Asks the mail server whether it takes any. */
   async look(): Promise<MailState> {
     if (this.state !== 'kept' && Date.now() - this.#lastLook > untilNextLook) {
       this.#lastLook = Date.now();
       const answer = withServer((server) => server.verify()).catch(() => false);
-      this.#looking = Promise.race([answer, pause(patienceOfUsers, false, { ref: false })]).then((isReached) => this.#note(isReached));
+      this.#looking = Promise.race([answer, pause(patienceOfUsers, false, { ref: false })]).then((isReached) => {
+        this.#isReached = isReached;
+        if (isReached) this.#sendRest();
+      });
     }
     await this.#looking;
     return this.state;
@@ -123,9 +129,9 @@ export class Mails {
     const coming = this.#fates.get(keyOf(to, by));
     const fate = coming && (await Promise.race([coming, pause(patienceOfUsers, undefined, { ref: false })]));
     if (fate) return fate;
+    if (!coming) return { state: await this.look() };
     // If others go meanwhile, it only waits for its turn.
-    if (coming && Date.now() - this.#lastTaken >= patienceOfUsers) this.#isReached = false;
-    return { state: this.state };
+    return { state: Date.now() - this.#lastTaken < patienceOfUsers ? 'sent' : 'delayed' };
   }
 
   /** Tells of what a user has done, unless very many were told already: the work itself goes on. */
@@ -180,25 +186,24 @@ export class Mails {
         if (sender && isLate) this.#listener?.refused(sender, to, response ?? message);
         return { state: 'refused', reply: response };
       }
-      // Strangers would learn from it that there is a mail, and so an account: to them counts only what a look meets, too.
-      if (!isAboutMail) this.#isReached = false;
+      if (!isAboutMail) this.#haveToWait = true;
       clearTimeout(this.#nextTry);
       this.#nextTry = setTimeout(() => this.sendWaiting(), untilNextTry).unref();
       return { state: 'delayed' };
     } finally {
       this.#underWay.delete(file);
     }
-    this.#note(true);
     this.#lastTaken = Date.now();
+    this.#sendRest();
     this.#listener?.taken(basename(file));
     return { state: 'sent' };
   }
 
   /** Once the mail server is back, all that waits for it goes. */
-  #note(isReached: boolean): void {
-    const isBack = isReached && !this.#isReached;
-    this.#isReached = isReached;
-    if (isBack) void this.sendWaiting();
+  #sendRest(): void {
+    if (!this.#haveToWait) return;
+    this.#haveToWait = false;
+    void this.sendWaiting();
   }
 
   #remember(key: string, fate: Promise<MailFate>): void {

@@ -1,6 +1,6 @@
-import type { AddressInfo } from 'node:net';
+import type { AddressInfo, Socket } from 'node:net';
 import PostalMime from 'postal-mime';
-import { SMTPServer } from 'smtp-server';
+import { SMTPServer, type SMTPServerSession } from 'smtp-server';
 import { onTestFinished, vi } from 'vitest';
 
 /** Starts a mail server for the rest of a test. */
@@ -12,14 +12,18 @@ export async function startTestPost() {
     refused: 'nobody@example.com',
     /** The command at which it says that it has no room now. */
     full: '' as '' | 'MAIL FROM' | 'RCPT TO' | 'DATA',
-    /** The code with which it says so: after 421 it ends the line. */
+    /** The code with which it says so: after 421 it ends the line, and with 0 it does without a word. */
     fullCode: 452,
     taken: [] as { to: string; subject: string; text: string }[],
     /** How many it had no time for. */
     turnedAway: 0,
     url: '',
   };
-  const noRoom = () => refusal(post.fullCode, 'Not now');
+  const lines = new Map<number | undefined, Socket>();
+  const sayFull = ({ remotePort }: SMTPServerSession, answer: (error: Error) => void) => {
+    if (post.fullCode === 0) lines.get(remotePort)?.destroy();
+    else answer(refusal(post.fullCode, 'Not now'));
+  };
   const server = new SMTPServer({
     authOptional: true,
     allowInsecureAuth: true,
@@ -28,18 +32,19 @@ export async function startTestPost() {
       if (post.mood === 'busy') post.turnedAway++;
       if (post.mood !== 'silent') answer(post.mood === 'busy' ? refusal(421, 'Busy') : null);
     },
-    onMailFrom: (_address, _session, answer) => answer(post.full === 'MAIL FROM' ? noRoom() : null),
-    onRcptTo({ address }, _session, answer) {
-      if (post.full === 'RCPT TO') answer(noRoom());
+    onMailFrom: (_address, session, answer) => (post.full === 'MAIL FROM' ? sayFull(session, answer) : answer()),
+    onRcptTo({ address }, session, answer) {
+      if (post.full === 'RCPT TO') sayFull(session, answer);
       else answer(address === post.refused ? refusal(550, 'No such user') : null);
     },
-    onData: async (stream, _session, answer) => {
+    onData: async (stream, session, answer) => {
       const { to, subject = '', text = '' } = await PostalMime.parse(Buffer.concat(await stream.toArray()));
-      if (post.full === 'DATA') return answer(noRoom());
+      if (post.full === 'DATA') return sayFull(session, answer);
       post.taken.push({ to: to?.[0]?.address ?? '', subject, text: text.trim() });
       answer();
     },
   });
+  server.server.on('connection', (socket: Socket) => void lines.set(socket.remotePort, socket));
   // On a busy machine its code comes later than whoever has sent the first mail waits.
   await import('nodemailer');
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));

@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import { aiStart } from '../ai/start.ts';
+import type { MailFate } from '../mails.ts';
 import type { ProviderAttempt, ProviderName } from '../records/ProviderRecord.ts';
 import type { UserRecord } from '../records/UserRecord.ts';
 import { type Calls, call, email, flag, longText, text, unread, user } from '../shapes.ts';
@@ -18,8 +19,8 @@ export const QZ_Authentication = {
     { decrypt: flag.optional() },
     { firstLogin: flag.optional() },
   ).answers<UserRecord | null>(),
-  /** Mails the one-time code of a sign-in that waits for it. */
-  send2faOTP: call({ user: signingIn }).answers(),
+  /** Mails the one-time code of a sign-in that waits for it, and answers what becomes of that mail. An older service answers nothing. */
+  send2faOTP: call({ user: signingIn }).answers<MailFate | undefined>(),
   /**
    * Registers the two ids by which another window or the code check proves that it belongs to this sign-in. What the window of the key
    * `before` begins with, that of this one does too.

@@ -45,7 +45,7 @@ test.for(links)('the link of an $path mail holds until the mail server has taken
   post.mood = 'busy';
   await ask();
   await ask();
-  await expect.poll(() => service.inside.mails.state).toBe('delayed');
+  await expect.poll(() => post.turnedAway).toBe(2);
   await service.restart();
   expect(await opens(first)).toEqual([true]);
   // The new start has tried both again: else the later one could arrive first.
@@ -88,12 +88,11 @@ test('the ten minutes of a login code begin when the mail server takes it', asyn
   const verify = () => authentication.verifyOTP('eve@example.com', 'hers', /\d{6}/.exec(post.taken[0]?.text ?? '')?.[0] ?? '');
 
   post.mood = 'busy';
-  await authentication.send2faOTP(waiting).catch(() => {});
-  await expect.poll(() => mails.state).toBe('delayed');
+  expect(await authentication.send2faOTP(waiting)).toEqual({ state: 'delayed' });
   letMinutesPass(15);
   mailedKeys.add('something else', 'hash', 1000, undefined);
   post.mood = 'ready';
-  await expect.poll(() => mails.sendWaiting().then(() => mails.state)).toBe('sent');
+  await expect.poll(() => mails.sendWaiting().then(() => post.taken.length)).toBe(1);
   letMinutesPass(11);
   expect(await verify()).toBeNull();
   letMinutesPass(-2);

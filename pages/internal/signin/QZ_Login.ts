@@ -1,5 +1,6 @@
 import { QZ_Authentication } from '#common/managers.ts';
 import { shell } from '#common/shell.ts';
+import type { MailFate } from '#contract/mails.ts';
 import type { SignedInUser } from '#contract/main/login.ts';
 import type { ProviderName } from '#contract/records/ProviderRecord.ts';
 import { noteThatLoginEnds } from '#subjects/account/staying-signed-in.ts';
@@ -13,6 +14,8 @@ export class QZ_Login {
   otpUsername = '';
   /** Why it needs one. */
   otpReason = '';
+  /** What becomes of the mail with it, where the service tells. */
+  otpMail: MailFate | undefined;
   private otpPublicid = '';
   private otpGoogleuser = false;
 
@@ -65,7 +68,7 @@ export class QZ_Login {
       : 'This is asked since 2FA is enabled for your account.';
     this.otpPublicid = crypto.randomUUID();
     this.otpGoogleuser = glogin;
-    await QZ_Authentication.send2faOTP(user);
+    this.otpMail = await QZ_Authentication.send2faOTP(user);
     await QZ_Authentication.addSecureKeyHash(user, this.otpPublicid, crypto.randomUUID());
     return 'code';
   }

@@ -217,7 +217,7 @@ async function run(signIn: () => Promise<SignInStep>): Promise<void> {
 }
 
 async function askForCode(): Promise<void> {
-  const otherwise = await wordsOfMail('', login.otpUsername, 'Your Quazel login code');
+  const otherwise = await wordsOfMail('', login.otpUsername, 'Your Quazel login code', login.otpMail);
   show(codeStep);
   code.value = '';
   code.focus();

@@ -103,7 +103,7 @@ export class Newcomers {
 const accountOf = (address: string) => `account ${address.toLowerCase()}`;
 
 const whereMailIs = {
-  sent: 'A mail has gone to ADDRESS.',
+  sent: 'A mail is on its way to ADDRESS.',
   delayed: 'A mail goes to ADDRESS as soon as the mail server can be reached.',
   kept: 'This service sends no mail: ask whoever runs it for the one to ADDRESS.',
 };

@@ -19,8 +19,9 @@ export default {
         const { accounts, mails } = service;
         const { username } = checkSignIn(service, user);
         accounts.sendCode({ username }, user);
-        const { state, reply } = await mails.fateOf(username, username);
-        if (state === 'refused') throw new Refusal(`The mail server refuses the mail with your login code: ${reply}`);
+        const fate = await mails.fateOf(username, username);
+        if (fate.state === 'refused') throw new Refusal(`The mail server refuses the mail with your login code: ${fate.reply}`);
+        return fate;
       }),
       addSecureKeyHash: anybody((service, { user, publicId, before }) => {
         checkSignIn(service, user);

@@ -11,10 +11,13 @@ export async function askAboutService(): Promise<ServiceAbout | undefined> {
   return answer?.ok ? answer.json() : undefined;
 }
 
-/** The message for a user for whom the service has written mails to these addresses: `sent` only where all arrive. */
-export async function wordsOfMail(sent: string, to: string | string[], subject: string): Promise<string> {
+/**
+ * The message for a user for whom the service has written mails to these addresses: `sent` only where all arrive. Of a single mail the caller may
+ * have heard already what becomes of it.
+ */
+export async function wordsOfMail(sent: string, to: string | string[], subject: string, heard?: MailFate): Promise<string> {
   const addresses = [to].flat();
-  const fates = await askForFates(addresses);
+  const fates = heard ? [heard] : await askForFates(addresses);
   const refused = addresses.filter((_, index) => fates[index]?.state === 'refused');
   const { reply } = fates.find(({ state }) => state === 'refused') ?? {};
   if (refused.length > 0) return wordsOfRefusal(refused, reply);
