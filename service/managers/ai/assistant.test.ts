@@ -10,7 +10,7 @@ import { type ClientEvents, joinString, type ServerEvents } from '#contract/room
 import { type Scripted, scriptedCall, startTestModel, type TestRequest } from '../../ai/model/startTestModel.ts';
 import { startTestService } from '../../startTestService.ts';
 
-let script: (request: TestRequest) => Scripted = () => 'nothing';
+let script: (request: TestRequest) => Scripted | Promise<Scripted> = () => 'nothing';
 const model = await startTestModel((request) => script(request));
 /** What the search server and the channel were asked. */
 const asked: string[] = [];
@@ -171,6 +171,33 @@ test('who writes to @veka in the team chat is answered for all, one at a time, a
   const { messages } = (await other.until(({ cmd }) => cmd === 'teamchathistory')) as unknown as { messages: object[] };
   const { cmd: _, ...kept } = answer;
   expect(messages.slice(-2)).toEqual([expect.objectContaining(kept), expect.objectContaining({ ...kept, components })]);
+});
+
+test('whoever is invited while Veka answers in the team chat reads nothing that may draw on what was said before', async () => {
+  const window = await join(ada);
+  const lin = await service.signUp('lin@example.com', 'Lin');
+  await window.send('textmsg', { id: 'secret', message: 'They would pay twice as much' });
+  let hers: Awaited<ReturnType<typeof join>> | undefined;
+  script = async () => {
+    await projects.addCollaborator(ada, 'board', lin.username, 'Reviewer');
+    hers = await join(lin);
+    return 'Twice as much.';
+  };
+  await window.send('textmsg', { id: 'price', message: '@veka what do we ask?', veka: { reqid: 'price', context: null } });
+  const { handoff } = await window.until(({ cmd, state }) => cmd === 'teamchathandoff' && state === 'end');
+  await window.send('teamchathandoff', { handoff, state: 'done', components: [{ cid: 'c', type: 'QZ_Note2', label: 'Twice' }] });
+  await window.until(({ components }) => components);
+  const read = async (reader: typeof window) => {
+    await reader.send('teamchathistory', {});
+    return JSON.stringify(await reader.until(({ cmd }) => cmd === 'teamchathistory'));
+  };
+  expect(await read(await join(grace))).toMatch(/Twice as much\..*On the board:/);
+  expect(await read(hers as typeof window)).not.toMatch(/[Tt]wice/);
+  expect(JSON.stringify(hers?.heard)).not.toMatch(/[Tt]wice/);
+  script = () => 'Ask them.';
+  await window.send('textmsg', { id: 'again', message: '@veka and now?', veka: { reqid: 'again', context: null } });
+  await hers?.until(({ message }) => message === 'Ask them.');
+  expect(words()).not.toMatch(/[Tt]wice/);
 });
 
 test('nobody writes in the name of Veka', async () => {

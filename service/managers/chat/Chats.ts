@@ -1,6 +1,8 @@
+import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import type { ChatHistory, ChatMessage } from '#contract/rooms/chat.ts';
 import type { Caller } from '../../base/Caller.ts';
 import type { Service } from '../../Service.ts';
+import type { UserRow } from '../../store/Accounts.ts';
 import { authorColumn, type Database, type Tables, userColumn } from '../../store/Database.ts';
 import { sinceWhen, sinceWhenAll } from '../sharing/Members.ts';
 
@@ -27,15 +29,17 @@ export class Chats {
     this.database = service.database;
   }
 
-  add(projectId: string, { id, creator, creatorFirstName, createDate, ...content }: ChatMessage): void {
+  /** `since` is the date of the oldest message that it may draw on, if that is another: only who may read that one reads it. */
+  add(projectId: string, { id, creator, creatorFirstName, createDate, ...content }: ChatMessage, since?: number): void {
     this.database.run(
-      'INSERT INTO chatMessages (projectid, id, creator, creatorName, createDate, content) VALUES (?, ?, ?, ?, ?, ?)',
+      'INSERT INTO chatMessages (projectid, id, creator, creatorName, createDate, content, since) VALUES (?, ?, ?, ?, ?, ?, ?)',
       projectId,
       id,
       creator,
       creatorFirstName,
       Date.parse(createDate),
       JSON.stringify(content),
+      since ?? null,
     );
   }
 
@@ -44,10 +48,14 @@ export class Chats {
     return row && messageOf(row);
   }
 
-  /** Whoever may not see earlier versions reads what was said since they were invited: perhaps the rest was said because they were to come. */
   historyFor(caller: Caller, projectId: string, before?: string | null): ChatHistory {
-    const isWhole = caller.project(projectId).sharePerm?.canPreviewRevision !== false;
-    return this.history(projectId, before, isWhole ? 0 : sinceWhen(caller.service, caller.user, projectId));
+    return this.history(projectId, before, this.#beginningFor(caller.user, caller.project(projectId)));
+  }
+
+  /** Whether the user may read what was said there at that time. */
+  mayRead(user: UserRow, projectId: string, date: number): boolean {
+    const project = this.service.projects.find(user, projectId);
+    return project !== undefined && this.#beginningFor(user, project) <= date;
   }
 
   /** The newest messages that everybody there may read: what answers them is read by all. */
@@ -58,7 +66,7 @@ export class Chats {
   history(projectId: string, before?: string | null, since = 0): ChatHistory {
     const end = Number(before) || Number.MAX_SAFE_INTEGER;
     const rows = this.database.all<Row>(
-      `${selection} WHERE projectid = ? AND seq < ? AND chatMessages.createDate >= ? ORDER BY seq DESC LIMIT ?`,
+      `${selection} WHERE projectid = ? AND seq < ? AND coalesce(since, chatMessages.createDate) >= ? ORDER BY seq DESC LIMIT ?`,
       projectId,
       end,
       since,
@@ -66,6 +74,11 @@ export class Chats {
     );
     const page = rows.slice(0, pageSize).reverse();
     return { before, messages: page.map(messageOf), cursor: page[0] ? String(page[0].seq) : null, hasOlder: rows.length > pageSize };
+  }
+
+  /** Whoever may not see earlier versions reads what was said since they were invited: perhaps the rest was said because they were to come. */
+  #beginningFor(user: UserRow, { id, sharePerm }: ProjectRecord): number {
+    return sharePerm?.canPreviewRevision === false ? sinceWhen(this.service, user, id) : 0;
   }
 }
 
@@ -106,4 +119,5 @@ export const chatTables: Tables = {
     DROP TABLE chatMessages;
     ALTER TABLE keptChat RENAME TO chatMessages;
     CREATE INDEX chatOfProject ON chatMessages (projectid, seq);`,
+  'answers in a chat are for who may read what they draw on': 'ALTER TABLE chatMessages ADD since INTEGER;',
 };

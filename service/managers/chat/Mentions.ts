@@ -10,16 +10,22 @@ import { Chats, vekaAuthor } from './Chats.ts';
 /** How many messages before the question the model reads. */
 const heard = 40;
 
+interface Handoff {
+  readonly id: string;
+  /** The date of the oldest message that was heard for it. */
+  readonly since: number;
+}
+
 /** Answers those who write to "@veka" in a team chat, where all can read it. */
 export class Mentions {
   /** The projects in whose chat Veka works on an answer. */
   private readonly running = new Set<string>();
   /** The last request of each window that it has not reported yet. */
-  private readonly handoffs = new WeakMap<RoomSocket, string>();
+  private readonly handoffs = new WeakMap<RoomSocket, Handoff>();
 
   constructor(private readonly service: Service) {}
 
-  async answer(socket: RoomSocket, { id, message }: ChatMessage, { reqid, context, selected = [], can }: ForVeka): Promise<void> {
+  async answer(socket: RoomSocket, asked: ChatMessage, { reqid, context, selected = [], can }: ForVeka): Promise<void> {
     const { rooms } = this.service;
     const { projectId } = socket.data;
     const tell = (state: AgentStatus['state']) => rooms.tell(projectId, { cmd: 'teamchatagent', state });
@@ -28,26 +34,28 @@ export class Mentions {
       return;
     }
     this.running.add(projectId);
+    const before = this.before(projectId, asked.id);
     const handoff = randomUUID();
-    this.handoffs.set(socket, handoff);
+    const since = Date.parse((before[0] ?? asked).createDate);
+    this.handoffs.set(socket, { id: handoff, since });
     let functions: HandoffMessage['functions'];
     const hand = (state: HandoffMessage['state']) =>
       rooms.answer(socket, { cmd: 'teamchathandoff', handoff, state, ...(state === 'end' && functions && { functions }) });
     const question =
-      chatMessageText(message)
+      chatMessageText(asked.message)
         .replace(/@veka\b[,:]?\s*/gi, '')
         .trim() || 'What do you say to this?';
     // What the question is about stands among the rest of the board.
     const about = new Set([context?.pointed, ...(context?.selected ?? [])].flatMap((each) => each?.cid ?? []).concat(selected));
     const pointedAt = Array.from(about, (cid) => ({ cid, componentType: '', componentLabel: '', canModify: false }));
-    const query = { reqid, question, sessionid: '', can, selected: pointedAt, chat: this.before(projectId, id) };
+    const query = { reqid, question, sessionid: '', can, selected: pointedAt, chat: before.map(lineOf).join('\n') };
     await this.service.use(Requests).answer(socket, 'teamchatagent', { reqid, prompt: question }, async (asking) => {
       tell('start');
       hand('start');
       try {
         const reply = await this.service.use(Assistant).reply(socket, asking, query);
         functions = reply.functions;
-        this.say(socket, { message: escapedForChat(reply.answer ?? 'I am on it.') });
+        this.say(socket, since, { message: escapedForChat(reply.answer ?? 'I am on it.') });
         tell('end');
         return {};
       } catch (error) {
@@ -62,32 +70,34 @@ export class Mentions {
 
   /** What was made for a request is shown to all. A window reports once, and only its own. */
   report(socket: RoomSocket, { handoff, components, problem }: HandoffReport): void {
-    if (this.handoffs.get(socket) !== handoff) return;
+    const { id, since } = this.handoffs.get(socket) ?? {};
+    if (since === undefined || id !== handoff) return;
     this.handoffs.delete(socket);
-    if (problem) this.say(socket, { message: escapedForChat(problem) });
+    if (problem) this.say(socket, since, { message: escapedForChat(problem) });
     const place = socket.data.caller.project(socket.data.projectId).drawingType === 'mindcove' ? 'board' : 'page';
-    if (components.length > 0) this.say(socket, { message: `On the ${place}:`, components });
+    if (components.length > 0) this.say(socket, since, { message: `On the ${place}:`, components });
   }
 
-  private say(socket: RoomSocket, content: Pick<ChatMessage, 'message' | 'components'>): void {
+  /** Whoever is invited while she answers may not read all that she knows. */
+  private say(socket: RoomSocket, since: number, content: Pick<ChatMessage, 'message' | 'components'>): void {
+    const { rooms } = this.service;
+    const chats = this.service.use(Chats);
     const { projectId, caller } = socket.data;
     const said = { id: randomUUID(), ...content, halvoro: true, createDate: new Date().toISOString() };
     const { username: creator, firstName: creatorFirstName } = caller.user;
-    this.service.use(Chats).add(projectId, { ...said, creator, creatorFirstName });
-    this.service.rooms.tell(projectId, { cmd: 'textmsg', ...said, ...vekaAuthor });
+    chats.add(projectId, { ...said, creator, creatorFirstName }, since);
+    for (const window of rooms.joined)
+      if (window.data.projectId === projectId && chats.mayRead(window.data.caller.user, projectId, since))
+        rooms.answer(window, { cmd: 'textmsg', ...said, ...vekaAuthor });
   }
 
-  private before(projectId: string, id: string): string {
-    const messages = this.service
-      .use(Chats)
-      .historyForAll(projectId)
-      .messages.filter((message) => message.id !== id);
-    return messages
-      .slice(-heard)
-      .map(({ creatorFirstName, message }) => `${creatorFirstName}: ${chatMessageText(message)}`)
-      .join('\n');
+  private before(projectId: string, id: string): ChatMessage[] {
+    const { messages } = this.service.use(Chats).historyForAll(projectId);
+    return messages.filter((message) => message.id !== id).slice(-heard);
   }
 }
+
+const lineOf = ({ creatorFirstName, message }: ChatMessage) => `${creatorFirstName}: ${chatMessageText(message)}`;
 
 /** What a message of the chat says, without its links and signs. */
 export const chatMessageText = (markup: string) =>

@@ -145,6 +145,17 @@ test('whoever may not see earlier versions reads what was said since they were i
   await service.changeRights('UPDATE invitations SET sinceDate = 0 WHERE userid = ?', grace.username);
   await service.changeRights('UPDATE projects SET placeDate = 0 WHERE id = ?', id);
   expect([await read(grace), vekaReads()]).toEqual([['Here it is'], ['Here it is']]);
+
+  // Nobody reads there under an account that is closed, and an heir reads all.
+  const all = ['They will pay more', 'Welcome', 'Here it is'];
+  const letIn = (isActive: number) => service.changeRights('UPDATE users SET isActive = ? WHERE username = ?', isActive, grace.username);
+  await letIn(0);
+  expect(vekaReads()).toEqual(all);
+  await letIn(1);
+  expect(vekaReads()).toEqual(['Here it is']);
+  service.addToTeam(ada, grace);
+  expect(await spaces.changeOwner(ada, { id: `space-${id}` }, grace.username)).toContain('newclientid');
+  expect(vekaReads()).toEqual(all);
 });
 
 test('an invitation to the chat goes to members alone', async () => {

@@ -353,6 +353,7 @@ export const memberTables: Tables = {
     CREATE TRIGGER projectPlaced AFTER UPDATE OF spaceId ON projects WHEN new.spaceId IS NOT old.spaceId BEGIN
       UPDATE projects SET placeDate = ${now} WHERE id = new.id;
     END;`,
+  'whoever has inherited a space may do all there': "UPDATE spaceMembers SET sharePerm = NULL WHERE type = 'Owner';",
 };
 
 /**
@@ -378,11 +379,14 @@ export function sinceWhen({ database }: Service, { username }: UserRow, projectI
   return database.get<{ since: number | null }>(sql, { projectId, username })?.since ?? 0;
 }
 
-/** Since when all have belonged to a project who may not see its earlier versions. */
+/** Since when all have belonged to a project who may not see its earlier versions, but for those whose account is closed. */
 export function sinceWhenAll({ database }: Service, projectId: string): number {
   const maySeeAll = "coalesce(json_extract(sharePerm, '$.canPreviewRevision'), type <> 'Reviewer')";
   // Of several memberships the one with the stronger role counts.
   const isKeptFrom = `max((type <> 'Reviewer') * 2 + ${maySeeAll}) IN (0, 2)`;
-  const sql = `SELECT max(since) AS since FROM (SELECT min(since) AS since FROM ${belonging} GROUP BY userid HAVING ${isKeptFrom})`;
+  const sql = `SELECT max(since) AS since FROM (
+    SELECT min(since) AS since FROM ${belonging}
+    WHERE userid NOT IN (SELECT username FROM users WHERE NOT isActive) GROUP BY userid HAVING ${isKeptFrom}
+  )`;
   return database.get<{ since: number | null }>(sql, { projectId })?.since ?? 0;
 }

@@ -18,7 +18,7 @@ export async function handOverSpace(
     database.run('UPDATE spaces SET clientid = ?, creator = ? WHERE id = ?', company, username, id);
     database.run('UPDATE projects SET company = ? WHERE spaceId = ?', company, id);
     database.run(
-      "INSERT INTO spaceMembers (spaceid, userid, type) VALUES (?, ?, 'Owner') ON CONFLICT DO UPDATE SET type = 'Owner'",
+      "INSERT INTO spaceMembers (spaceid, userid, type) VALUES (?, ?, 'Owner') ON CONFLICT DO UPDATE SET type = 'Owner', sharePerm = NULL",
       id,
       username,
     );
