@@ -31,13 +31,10 @@ export class Beside implements Reader {
   constructor(private readonly service: Service) {}
 
   run<Wanted extends Name>(name: Wanted, given: Parameters<Calculations[Wanted]>[0]): ReturnType<Calculations[Wanted]> {
-    const who = asker();
-    const work = async () => {
-      if (who.hasLeft) throw new Refusal('Nobody waits for this any more.', 503);
-      return this.#calculate(name, given);
-    };
-    const isAlone = !who.isStranger && ofOwn.has(name);
-    return (isAlone ? work() : this.#ofOthers(work, askerNetwork(), !who.isStranger)) as ReturnType<Calculations[Wanted]>;
+    const { isStranger } = asker();
+    const work = () => this.#calculate(name, given);
+    const isAlone = !isStranger && ofOwn.has(name);
+    return (isAlone ? work() : this.#ofOthers(work, askerNetwork(), !isStranger)) as ReturnType<Calculations[Wanted]>;
   }
 
   async #calculate(name: Name, given: unknown): Promise<unknown> {

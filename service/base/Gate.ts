@@ -9,7 +9,7 @@ import { Later, Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import { Allowance } from '../store/Allowance.ts';
 import { TooManyAttempts } from '../store/GuessLimit.ts';
-import { asker, askerNetwork, runForAsker } from './asker.ts';
+import { asker, askerNetwork, followLeaving, runForAsker } from './asker.ts';
 import type { Caller } from './Caller.ts';
 import { hasFileKey } from './file-key.ts';
 import { HeldAnswers } from './HeldAnswers.ts';
@@ -79,14 +79,11 @@ export class Gate {
     server.addHook('onRequest', async (request, reply) => {
       // What asks past the proxy is a program of this machine.
       if (!askerNetwork() || callerOf(service, request) || hasFileKey(service, request.headers)) return;
-      const stranger = asker();
-      stranger.isStranger = true;
+      asker().isStranger = true;
+      followLeaving(reply);
       request.raw.socket.setTimeout(longestRest);
       const end = setTimeout(() => reply.raw.destroy(), longestRequest).unref();
-      reply.raw.once('close', () => {
-        clearTimeout(end);
-        stranger.hasLeft = true;
-      });
+      reply.raw.once('close', () => clearTimeout(end));
       this.hold(reply, 0);
       const { url, config } = request.routeOptions;
       if (config?.isBatch) return;
@@ -124,7 +121,7 @@ export class Gate {
   /** What a request sends, has the service fetch, or is answered takes memory whoever asks. */
   holdContent(reply: FastifyReply, caller: Caller | undefined, size: number): void {
     if (!caller) this.hold(reply, size);
-    else if (publicAddress) this.#contents.hold(caller.user.username, reply.raw, size);
+    else if (publicAddress) this.#contents.hold(caller.user.username, reply.raw, size + sizeOfStart(reply.request));
   }
 
   /** A line that stays open takes as much as has not arrived yet, in either direction. */

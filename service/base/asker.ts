@@ -1,7 +1,7 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
 import type { IncomingHttpHeaders } from 'node:http';
 import { isIPv6 } from 'node:net';
-import type { FastifyInstance } from 'fastify';
+import type { FastifyInstance, FastifyReply } from 'fastify';
 import { publicAddress } from './origins.ts';
 
 interface Asker {
@@ -9,8 +9,8 @@ interface Asker {
   readonly address: string;
   /** Comes from another computer, and is not signed in. */
   isStranger: boolean;
-  /** Nobody waits for the answer any more. */
-  hasLeft?: boolean;
+  /** Aborted as soon as nobody waits for the answer any more. What is done for a member goes on, unless it asks to follow them. */
+  left?: AbortSignal;
 }
 
 const askers = new AsyncLocalStorage<Asker>();
@@ -36,6 +36,14 @@ const addressIn = ({ 'x-forwarded-for': list = '' }: IncomingHttpHeaders) =>
     .replace(/^.*,/, '')
     .trim()
     .replace(/^::ffff:(?=[\d.]+$)/i, '');
+
+/** Has the sender give up their place among those who wait, should they go away. */
+export function followLeaving({ raw }: FastifyReply): void {
+  const leaving = new AbortController();
+  asker().left = leaving.signal;
+  // An error would hold the whole request, by the lines at which it was made.
+  raw.once('close', () => leaving.abort('closed'));
+}
 
 function networkOf(address: string): string {
   if (!isIPv6(address)) return address;

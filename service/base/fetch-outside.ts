@@ -1,9 +1,11 @@
 import { type LookupAddress, lookup } from 'node:dns';
+import { createWriteStream } from 'node:fs';
 import { type IncomingMessage, request as plainRequest } from 'node:http';
 import { request as secureRequest } from 'node:https';
 import { BlockList, isIP, type LookupFunction } from 'node:net';
 import { networkInterfaces } from 'node:os';
-import { Refusal } from '../Refusal.ts';
+import { pipeline } from 'node:stream/promises';
+import { isDiskFull, Refusal } from '../Refusal.ts';
 
 export interface FetchLimits {
   /** In bytes. */
@@ -41,14 +43,28 @@ const mostRedirects = 5;
  * The one way in which the service reads an address that a user names. It never reaches this machine or its private network, but for the web
  * sites at its public addresses, unless `QZ_FETCH_PRIVATE` is "true". Whatever goes wrong is a `Refusal`. What others wrote is read by `reading/`, not here.
  */
-export async function fetchOutside(address: string, limits: FetchLimits): Promise<Fetched> {
+export const fetchOutside = (address: string, limits: FetchLimits): Promise<Fetched> =>
+  follow(address, limits, async (response, url) => ({ url, type: typeOf(response), body: await read(response, limits) }));
+
+/** Writes what it reads into a new file, where that would take memory for long; answers the whole Content-Type. */
+export const fetchIntoFile = (address: string, location: string, limits: FetchLimits): Promise<string> =>
+  follow(address, limits, async (response) => {
+    await pipeline(partsOf(response, limits), createWriteStream(location, { mode: 0o600 }));
+    return typeOf(response);
+  });
+
+const typeOf = ({ headers }: IncomingMessage) => headers['content-type'] ?? '';
+
+type Take<Result> = (response: IncomingMessage, url: string) => Promise<Result>;
+
+async function follow<Result>(address: string, limits: FetchLimits, take: Take<Result>): Promise<Result> {
   const signal = AbortSignal.timeout(limits.patience ?? 15_000);
   try {
     let url = new URL(address);
     for (let redirects = 0; redirects <= mostRedirects; redirects++) {
       const response = await ask(url, limits, signal);
       const { statusCode = 0, headers } = response;
-      if (statusCode === 200) return { url: url.href, type: headers['content-type'] ?? '', body: await read(response, limits) };
+      if (statusCode === 200) return await take(response, url.href);
       response.destroy();
       if (statusCode < 300 || statusCode > 399 || !headers.location || limits.refusesRedirects)
         throw new Refusal(`This address answers with status ${statusCode}.`);
@@ -56,7 +72,7 @@ export async function fetchOutside(address: string, limits: FetchLimits): Promis
     }
     throw new Refusal('This address redirects too often.');
   } catch (error) {
-    if (error instanceof Refusal) throw error;
+    if (error instanceof Refusal || isDiskFull(error)) throw error;
     throw new Refusal(signal.aborted ? 'This address takes too long to answer.' : 'This address cannot be reached.');
   }
 }
@@ -85,18 +101,21 @@ function ask(url: URL, { accept = '*/*', headers, mayBePrivate }: FetchLimits, s
   return new Promise((resolve, reject) => request(url, options, resolve).on('error', reject).end(post?.body));
 }
 
-async function read(response: IncomingMessage, { largest, mayCut, onBytes }: FetchLimits): Promise<Buffer> {
-  const chunks: Buffer[] = [];
-  let size = 0;
-  for await (const chunk of response) {
-    chunks.push(chunk);
-    size += chunk.length;
-    onBytes?.(chunk.length);
-    if (size <= largest) continue;
-    if (mayCut) break;
-    throw new Refusal('What this address holds is too large.');
+async function read(response: IncomingMessage, limits: FetchLimits): Promise<Buffer> {
+  const parts: Buffer[] = [];
+  for await (const part of partsOf(response, limits)) parts.push(part);
+  return Buffer.concat(parts);
+}
+
+async function* partsOf(response: AsyncIterable<Buffer>, { largest, mayCut, onBytes }: FetchLimits): AsyncGenerator<Buffer> {
+  let room = largest;
+  for await (const part of response) {
+    onBytes?.(part.length);
+    if (part.length > room && !mayCut) throw new Refusal('What this address holds is too large.');
+    yield part.subarray(0, room);
+    room -= part.length;
+    if (room < 0) return;
   }
-  return Buffer.concat(chunks, Math.min(size, largest));
 }
 
 /** The connection goes to the very addresses that were checked, so a name cannot answer differently the second time. */

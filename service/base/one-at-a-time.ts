@@ -1,5 +1,6 @@
 import { AsyncResource } from 'node:async_hooks';
 import { Refusal } from '../Refusal.ts';
+import { asker as sender } from './asker.ts';
 
 interface Work {
   run(): Promise<void>;
@@ -17,8 +18,8 @@ export const oneAtATime = (): InTurns => inTurns(1);
 /**
  * Runs a limited number of tasks at once. Every third turn goes to the task that came first, the others to the one that came last and whose
  * asker has the fewest waiting: somebody who asks for much, be it under a new name each time, holds up nobody else. If strangers never
- * stop asking, those who are known still do not wait. A task stays here when its asker goes away: if more than `mostWaiting` have gathered,
- * one is refused.
+ * stop asking, those who are known still do not wait. If more than `mostWaiting` have gathered, one is refused; there whoever goes away gives
+ * up their place, too, as what they have sent takes memory while it waits.
  */
 export function inTurns(mostAtOnce: number, mostWaiting = Number.POSITIVE_INFINITY): InTurns {
   const waiting: Work[] = [];
@@ -43,11 +44,30 @@ export function inTurns(mostAtOnce: number, mostWaiting = Number.POSITIVE_INFINI
   return (work, asker, isKnown = false) =>
     new Promise((resolve, reject) => {
       const place = (waiting.findLast((other) => other.asker === asker)?.place ?? (isKnown ? -2 : -1)) + 1;
-      const refuse = () => reject(new Refusal('The service has too much to do. Please try again in a minute.', 503));
       // Another asker's turn may run the work, so it keeps the context of its own.
       const own = AsyncResource.bind(work);
-      waiting.push({ run: () => Promise.resolve().then(own).then(resolve, reject), refuse, asker, place });
+      const left = Number.isFinite(mostWaiting) ? sender().left : undefined;
+      const leave = () => {
+        waiting.splice(waiting.indexOf(one), 1);
+        one.refuse();
+      };
+      const stay = () => left?.removeEventListener('abort', leave);
+      const one: Work = {
+        run() {
+          stay();
+          return Promise.resolve().then(own).then(resolve, reject);
+        },
+        refuse() {
+          stay();
+          reject(new Refusal('The service has too much to do. Please try again in a minute.', 503));
+        },
+        asker,
+        place,
+      };
+      left?.addEventListener('abort', leave);
+      waiting.push(one);
       if (running < mostAtOnce) void run();
+      else if (left?.aborted) leave();
       else if (waiting.length > mostWaiting) refuseOne();
     });
 }

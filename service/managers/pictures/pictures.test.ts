@@ -4,6 +4,8 @@ import { createServer } from 'node:http';
 import { syncBuiltinESMExports } from 'node:module';
 import type { AddressInfo } from 'node:net';
 import os from 'node:os';
+import { join } from 'node:path';
+import { buffer } from 'node:stream/consumers';
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 import { crc32 } from 'node:zlib';
@@ -18,6 +20,7 @@ import { fetchOutside, publicAddressOf } from '../../base/fetch-outside.ts';
 import { publicAddress } from '../../base/origins.ts';
 import { startTestService } from '../../startTestService.ts';
 import { MissingSizes } from './MissingSizes.ts';
+import { OutsideFiles } from './OutsideFiles.ts';
 
 const service = await startTestService();
 const ada = await service.signUp('ada@example.com');
@@ -233,23 +236,71 @@ test('our pages get a picture or a PDF from elsewhere, and nobody else, nor anyt
   ]);
 });
 
+setFlagsFromString('--expose-gc');
+const collect = runInNewContext('gc') as () => void;
+
+/** In megabytes. */
+function usedMemory(): number {
+  // This test's own requests stay in there.
+  performance.clearResourceTimings();
+  collect();
+  const { heapUsed, arrayBuffers } = process.memoryUsage();
+  return (heapUsed + arrayBuffers) / 2 ** 20;
+}
+
 test.runIf(publicAddress)('a picture that is kept for others keeps nothing of the request for it, which may be very long', async () => {
   vi.stubEnv('QZ_FETCH_PRIVATE', 'true');
-  setFlagsFromString('--expose-gc');
-  const collect = runInNewContext('gc') as () => void;
-  const megabytes = () => {
-    // This test's own requests stay in there.
-    performance.clearResourceTimings();
-    collect();
-    return process.memoryUsage().heapUsed / 2 ** 20;
-  };
-  const before = megabytes();
+  const before = usedMemory();
   for (let time = 0; time < 100; time++) {
     const address = `${service.url}files/outside?u=http://127.0.0.1:${port}/a.gif?${time}&x=${'x'.repeat(700_000)}`;
     const answer = await fetch(address, { headers: { referer: 'http://app.localhost/' } });
     expect(await answer.text()).toBe('GIF89a');
   }
-  expect(megabytes() - before).toBeLessThan(30);
+  expect(usedMemory() - before).toBeLessThan(30);
+});
+
+test.runIf(publicAddress).each(['a stranger', 'a member'])(
+  'of the long requests of %s who no longer waits for pictures nothing is left',
+  async (who) => {
+    vi.stubEnv('QZ_FETCH_PRIVATE', 'true');
+    const member = who === 'a member' ? await service.signUp('eve@example.com') : undefined;
+    const before = usedMemory();
+    for (let time = 0; time < 100; time++) {
+      const address = `${service.url}files/outside?u=http://127.0.0.1:${port}/slow?left${who}${time}&x=${'x'.repeat(700_000)}`;
+      const headers = { referer: 'http://app.localhost/', 'x-forwarded-for': '192.0.2.30', ...(member && proofOf(member)) };
+      const signal = AbortSignal.timeout(20);
+      await fetch(address, { headers, signal }).catch(() => {});
+    }
+    await expect.poll(() => usedMemory() - before).toBeLessThan(30);
+  },
+);
+
+test.runIf(publicAddress)('large PDFs that visitors of one network read slowly take no memory, and come whole', async () => {
+  vi.stubEnv('QZ_FETCH_PRIVATE', 'true');
+  const open = (_: unknown, index: number) => {
+    const address = `${service.url}files/outside?${new URLSearchParams({ u: `http://127.0.0.1:${port}/large?slow${index}` })}`;
+    return fetch(address, { headers: { referer: 'http://app.localhost/', 'x-forwarded-for': '192.0.2.40' } });
+  };
+  const before = usedMemory();
+  const answers = await Promise.all(Array.from({ length: 8 }, open));
+  await expect.poll(() => usedMemory() - before, { timeout: 10_000 }).toBeLessThan(20);
+  const sizes = answers.map(async (answer) => (await answer.arrayBuffer()).byteLength);
+  expect(await Promise.all(sizes)).toEqual(Array(8).fill(15 * 2 ** 20));
+});
+
+test('what is read by nobody makes room on the disk first, and then what somebody has who opens much', async () => {
+  vi.stubEnv('QZ_FETCH_PRIVATE', 'true');
+  const files = new OutsideFiles(service.inside, 70 * 2 ** 20);
+  const open = async (name: string, number: number) => (await files.open(name, `http://127.0.0.1:${port}/large?${number}`)).content;
+  const lies = () => readdirSync(join(service.data, 'files/.incoming')).length;
+  const before = lies();
+  (await open('ada', 1)).destroy();
+  const read = await open('ada', 2);
+  const opened = [await open('eve', 3), await open('eve', 4), await open('eve', 5), await open('eve', 6)];
+  expect([read, ...opened].map(({ destroyed }) => destroyed)).toEqual([false, true, false, false, false]);
+  expect((await buffer(read)).length).toBe(15 * 2 ** 20);
+  expect(lies() - before).toBe(4);
+  for (const content of opened) content.destroy();
 });
 
 test.runIf(publicAddress)('visitors of one network see all large PDFs of a board, each of which is fetched once', async () => {
