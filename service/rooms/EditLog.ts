@@ -1,5 +1,6 @@
 import type { CutEdit } from '#contract/managers/QZ_FeedbackManager.ts';
 import type { Edit, NumberedEdit, SavedPosition, Unsaved } from '#contract/rooms/edits.ts';
+import { longestAbsence } from '#contract/rooms/room.ts';
 import { publicAddress } from '../base/origins.ts';
 import { Later } from '../Refusal.ts';
 import type { Database, Tables } from '../store/Database.ts';
@@ -107,8 +108,11 @@ export class EditLog {
   ): NumberedEdit | boolean {
     return this.database.transaction(() => {
       const { seq, writer, number, replaces } = position ?? this.#positionOfStranger(projectId);
+      const last = this.last(projectId);
       // No window has seen an edit that never came; noted as saved, it would make every later text look old.
-      if (seq > this.last(projectId)) return false;
+      if (seq > last) return false;
+      // The data has gone back to an earlier state, of which this window has yet to hear.
+      if (last - seq > longestAbsence) return false;
       const later = this.database.all<Pick<NumberedEdit, 'seq' | 'writer' | 'number'>>(
         'SELECT seq, writer, number FROM roomEdits WHERE projectid = ? AND document = ? AND seq > ? ORDER BY seq',
         projectId,

@@ -80,3 +80,24 @@ test('a board that was made after the backup is offered by the windows that show
   await next.evaluate(({ id, company }) => hands.open(id, company), open('project'));
   await expect.poll(() => next.evaluate(() => hands.apart.drawer())).toEqual(isOffered);
 });
+
+test('what a window saves before it hears of the way back from a backup does not take the place of what that has', async () => {
+  const windows = await Windows.start(stage, { drawingType: 'mindcove' });
+  onTestFinished(() => windows.end());
+  const ada = await windows.openWith(['QZ_Note2']);
+  const write = (text: string) => hands.main.editorController.getComponentByCId('QZ_Note2')?.e2xml.addPropSingle('text', text);
+  await ada.evaluate(write, 'Kept in the backup');
+  await ada.evaluate(() => hands.main.editorController.saveProject());
+  const goBack = await windows.backUp();
+  await ada.evaluate(write, 'Written after the backup');
+  await windows.quiet();
+  await ada.evaluate(() => hands.loseConnection(3000));
+  await goBack();
+  await ada.evaluate(() => hands.main.editorController.saveProject());
+  const stored = async () => (await windows.saved('first'))[0]?.data;
+  expect(await stored()).toContain('Kept in the backup');
+  await expect.poll(() => ada.evaluate(() => hands.apart.drawer())).toEqual([expect.stringContaining('Written after the backup')]);
+  await windows.quiet();
+  expect(await stored()).toContain('Kept in the backup');
+  expect(await ada.evaluate(() => hands.apart.board())).toContain('Kept in the backup');
+});
