@@ -102,7 +102,9 @@ export const actApart = (editor: EditorController, random: Random, restore: () =
     /** All that is kept on this machine for the writer. */
     async drawer(): Promise<string[]> {
       await keepTyped();
-      return (await keptHere()).map(({ words, copied = '' }) => decoded(`${words}\n${copied}`));
+      // What the next window goes on with by itself is offered to nobody.
+      const offered = (await keptHere()).filter(({ isLeft, words }) => !isLeft || words);
+      return offered.map(({ words, copied = '' }) => decoded(`${words}\n${copied}`));
     },
 
     board: () => decoded(editor.page?.formXML() ?? ''),

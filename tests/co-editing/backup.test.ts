@@ -101,3 +101,48 @@ test('what a window saves before it hears of the way back from a backup does not
   expect(await stored()).toContain('Kept in the backup');
   expect(await ada.evaluate(() => hands.apart.board())).toContain('Kept in the backup');
 });
+
+test('whoever has closed their window before the service comes back with a backup is offered what they had written since that', async () => {
+  const windows = await Windows.start(stage, { drawingType: 'mindcove' });
+  onTestFinished(() => windows.end());
+  const ada = await windows.openWith(['QZ_Note2', 'QZ_Text']);
+  await ada.evaluate(() => hands.main.editorController.addRecovered([{ eid: 'second', name: 'Second' }]));
+  await windows.openForEditors(['grace']);
+  const [, before] = windows.pages as [Page, Page];
+  const member = await before.evaluate(() => new URLSearchParams(location.search).get('user') ?? '');
+  await windows.quiet();
+  const write = ([cid, text]: readonly [string, string]) =>
+    hands.main.editorController.getComponentByCId(cid)?.e2xml.addPropSingle('text', text);
+  await before.evaluate(write, ['QZ_Text', 'Written before the backup'] as const);
+  await windows.quiet();
+  const goBack = await windows.backUp();
+  await before.evaluate(write, ['QZ_Note2', 'Written after the backup'] as const);
+  await windows.quiet();
+  const open = async () => {
+    const given = { service: windows.url, user: member, seed: '3', drawingType: 'mindcove' };
+    const page = await stage.openWindow(given, before.context());
+    await page.evaluate(({ id, company }) => hands.open(id, company), windows.project);
+    windows.pages.splice(1, 1, page);
+    return page;
+  };
+  const lose = async (page: Page) => {
+    await page.evaluate(() => hands.loseConnection(60_000));
+    await page.waitForFunction(() => hands.main.rtc?.hasKeptKnown);
+    // By then it has reached the disk.
+    expect(await page.evaluate(() => hands.apart.drawer())).toEqual([]);
+    await page.close();
+  };
+  // An outage alone says nothing.
+  await lose(before);
+  const between = await open();
+  await windows.quiet();
+  await expect.poll(() => between.evaluate(() => hands.apart.drawer())).toEqual([]);
+  await between.evaluate(write, ['QZ_Note2', 'Written long after the backup'] as const);
+  await windows.quiet();
+  await lose(between);
+  await goBack();
+  const after = await open();
+  await expect.poll(() => after.evaluate(() => hands.apart.drawer())).toEqual([expect.stringContaining('Written long after the backup')]);
+  await after.getByText('This project was set back to an earlier state').waitFor();
+  expect(await after.evaluate(() => hands.apart.board())).toContain('Written before the backup');
+});

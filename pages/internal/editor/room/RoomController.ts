@@ -18,6 +18,7 @@ import { presenceOperations } from './presence.ts';
 import { RoomState } from './RoomState.ts';
 import { relayingOperations } from './relaying.ts';
 import { roleOperations } from './roles.ts';
+import { setBackOperations } from './set-back.ts';
 
 /** The window's place in the room of its project, `qz_main.rtc`. Each topic is one file beside this. */
 export class RoomController extends withOperations(
@@ -30,6 +31,7 @@ export class RoomController extends withOperations(
   editOperations,
   workKeepingOperations,
   meanwhileOperations,
+  setBackOperations,
   relayingOperations,
   draggingOperations,
   announcingOperations,

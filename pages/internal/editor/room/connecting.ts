@@ -72,6 +72,8 @@ export const connectingOperations = {
       if (!this.wasIn) this.editor.takeAwayPages(reply.refused);
       return;
     }
+    this.forgetKnown();
+    if (!this.wasIn) void this.compareKnown().catch(reportError);
     this.wasIn = true;
     this.isSetBack = false;
     this.refusal = '';
@@ -157,6 +159,7 @@ export const connectingOperations = {
     if (!this.newRealtime || !this.projectloaded || this.socketDisconnected) return;
     this.socketDisconnected = true;
     if (this.own.size > 0) this.editor.keepDraftsSoon();
+    this.keepKnown();
     // Over a short break one works on.
     clearTimeout(this.breakTimer);
     this.breakTimer = window.setTimeout(() => {

@@ -87,9 +87,13 @@ export const workKeepingOperations = {
 
   /** The service knows less than these pages show or showed, as after the way back from a backup. With `isFinal` what still shows says nothing. */
   offerShown(pages: readonly QZ_Page[], reason = wentBack, isFinal = false): string | undefined {
-    const componentsOf = (page: QZ_Page) => this.dropped.get(page) ?? page.childComponents.data;
-    const losses = pages.flatMap((page) => componentsOf(page).map((component) => lossOf(page, component, [], isFinal)));
+    const losses = pages.flatMap((page) => this.componentsOf(page).map((component) => lossOf(page, component, [], isFinal)));
     return loseWork(this.editor, reason, losses, reason === wentBack);
+  },
+
+  /** What a page shows, or of one that is not at hand any more, what this window has written in. */
+  componentsOf(page: QZ_Page): readonly QZ_Component[] {
+    return this.dropped.get(page) ?? page.childComponents.data;
   },
 
   /** Whether what a page shows is still about to change by what has happened already. */

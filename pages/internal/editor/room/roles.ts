@@ -56,6 +56,7 @@ export const roleOperations = {
     this.giveUpWork(this.own.all, reason, true);
     // What is newer than the state to which the service went back is in no other place than its windows.
     if (this.isSetBack) this.offerShown(this.knownPages, newerThanService, true);
+    this.forgetKnown();
     this.editor.takeRole('Reviewer');
     this.endEditing();
     this.editor.redraw();
