@@ -63,15 +63,16 @@ export class Spaces {
     return keepKnown(all, [username, ...makers.map(({ creator }) => creator)]);
   }
 
-  /** Removes a member from the workspace and from all its projects. */
+  /** Removes a member from the workspace and from all its projects, and what still invites them there. */
   removeMember({ id }: Pick<AtelionRecord, 'id'>, username: string): void {
     this.database.transaction(() => {
       this.database.run('DELETE FROM spaceMembers WHERE spaceid = ? AND userid = ?', id, username);
-      this.database.run(
-        'DELETE FROM projectMembers WHERE userid = ? AND projectid IN (SELECT id FROM projects WHERE spaceId = ?)',
-        username,
-        id,
-      );
+      for (const table of ['projectMembers', 'invitations'])
+        this.database.run(
+          `DELETE FROM ${table} WHERE userid = ? AND projectid IN (SELECT id FROM projects WHERE spaceId = ?)`,
+          username,
+          id,
+        );
     });
   }
 

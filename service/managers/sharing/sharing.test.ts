@@ -187,6 +187,16 @@ test('an administrator changes neither the owner nor their own role, and makes n
   await expect(as(cleo).getProjectInfoData('', id)).rejects.toThrow('no access');
 });
 
+test('whoever was removed from a workspace comes back by no invitation to one of its boards', async () => {
+  await spaces.create('', { id: 'parted', title: 'Parted' }, ada);
+  const [userid, id] = ['former@elsewhere.example', await newProject('parted')];
+  await members.addCollaborator(ada, 'parted', userid, 'Editor');
+  await projects.addCollaborator(ada, id, userid, 'Reviewer');
+  const key = lastKey();
+  await members.removeCollaborator(ada, 'parted', userid);
+  expect((await post('join', { key, firstName: 'Dora', password: 'correct horse' })).ok).toBe(false);
+});
+
 test('what is withheld from an editor is refused, unless another membership allows it', async () => {
   await spaces.create('', { id: 'held', title: 'Held' }, ada);
   const id = await newProject('held');
