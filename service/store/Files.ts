@@ -25,7 +25,7 @@ export interface StoredFile {
   /** Null when the service made it, or the account is gone. */
   uploader: string | null;
   /** Opens the file. */
-  read(range?: { start: number; end: number }): Readable;
+  read(options?: { start?: number; end?: number; highWaterMark?: number }): Readable;
 }
 
 /** The folder of a project's files, as the addresses that pages form name it. */
@@ -107,7 +107,9 @@ export class Files {
   find(path: string): StoredFile | undefined {
     const sql = 'SELECT type, size, updateDate, uploader, content FROM files WHERE path = ?';
     const { content, ...file } = this.database.get<Omit<StoredFile, 'read'> & { content: string }>(sql, path) ?? {};
-    return content === undefined ? undefined : { ...(file as StoredFile), read: (range) => createReadStream(this.#locate(content), range) };
+    return content === undefined
+      ? undefined
+      : { ...(file as StoredFile), read: (options) => createReadStream(this.#locate(content), options) };
   }
 
   /** The paths of all files beneath a folder. */

@@ -3,6 +3,7 @@ import { createReadStream, type ReadStream, rmSync } from 'node:fs';
 import { text } from 'node:stream/consumers';
 import { fetchIntoFile } from '../../base/fetch-outside.ts';
 import { publicAddress } from '../../base/origins.ts';
+import { readAhead } from '../../base/send-file.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { Allowance } from '../../store/Allowance.ts';
@@ -11,10 +12,6 @@ import { Allowance } from '../../store/Allowance.ts';
 const largest = 25 * 2 ** 20;
 /** In bytes: what may lie on the disk, half of what uploads leave there to edits. The smallest file takes a block of it. */
 const [mostKept, block] = [512 * 2 ** 20, 4096];
-/** In bytes. */
-const part = 2 ** 14;
-/** In bytes: what an answer takes of the memory, however slowly it is read. One part is on its way, and one was read ahead. */
-export const heldByReader = 2 * part;
 
 interface OutsideFile {
   readonly type: string;
@@ -45,7 +42,7 @@ export class OutsideFiles {
   async open(owner: string, address: string): Promise<Pick<OutsideFile, 'type' | 'size'> & { content: ReadStream }> {
     const key = createHash('sha256').update(address).digest('base64');
     const { type, size, location, readers } = this.#files.get(key) ?? (await this.#fetchOnce(key, owner, address));
-    const content = createReadStream(location, { highWaterMark: part });
+    const content = createReadStream(location, { highWaterMark: readAhead });
     readers.add(content);
     content.once('close', () => readers.delete(content));
     // Nobody listens until the answer begins, and an error that nobody hears would end the service.

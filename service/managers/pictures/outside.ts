@@ -5,7 +5,7 @@ import { anybody, formPath } from '../../base/manager.ts';
 import { inTurns } from '../../base/one-at-a-time.ts';
 import { application, originOf } from '../../base/origins.ts';
 import { Refusal } from '../../Refusal.ts';
-import { heldByReader, OutsideFiles } from './OutsideFiles.ts';
+import { OutsideFiles } from './OutsideFiles.ts';
 
 /** Anybody can say that they are a visitor's browser: for all strangers together a few are fetched at a time. */
 const forStrangers = inTurns(16, 1000);
@@ -38,7 +38,6 @@ export const outsidePictures = {
       const { type, size, content } = asker().isStranger
         ? await inOwnTurn(name, mostAtOnce.ofNetwork, () => forStrangers(open, name))
         : await inOwnTurn(name, mostAtOnce.ofMember, open);
-      service.gate.holdContent(reply, caller, heldByReader);
       reply.headers({
         'Cache-Control': 'private, max-age=86400',
         'Content-Length': size,
