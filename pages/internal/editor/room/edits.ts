@@ -56,8 +56,8 @@ export const editOperations = {
       const { seq, replaces } = this.saved.get(page.eid) ?? {};
       const { data } = page.pagedata;
       const additions = {
-        // The room would cut the connection of a window that sends more than it carries.
-        ...(data.length < longestText && { pagedata: data }),
+        // Older windows read it. The room would cut the connection of a window that sends more than it carries.
+        ...(!this.takePatches && data.length < longestText && { pagedata: data }),
         ...(this.isNumbered ? { seq } : replaces && { replaces }),
         ...(page.updatedSymbols && { dueSymbols: page.updatedSymbols }),
       };

@@ -199,7 +199,7 @@ test('a service that only passes messages on gets the moves of many one by one',
   expect(changes()).toHaveLength(2);
 });
 
-test('the text of a long document goes to the service only where somebody needs it', async () => {
+test('the text of a long document or a saved page goes to the service only where somebody needs it', async () => {
   const { room, page, sent } = await joinRoom();
   room.isNumbered = true;
   const change = { type: 'propSingle', eid: 'ea', cid: 'a', propName: 'tableData', patch: '{"keys":[]}', patchSuffices: true } as const;
@@ -209,7 +209,9 @@ test('the text of a long document goes to the service only where somebody needs 
   for (const told of [presence, { ...presence, takePatches: true }, presence]) {
     room.showPresence(told);
     share();
+    room.siteMapSync('savePage', page);
   }
+  expect(sent.flatMap((message) => (message.cmd === 'savePage' ? 'pagedata' in message : []))).toEqual([true, false, true]);
   const whole = { ...change, propValue: 'All of it' };
   expect(sent.flatMap(({ changeobj }) => changeobj ?? [])).toEqual([whole, change, whole]);
 });
