@@ -198,6 +198,16 @@ test('whoever is invited while Veka answers in the team chat reads nothing that 
   await window.send('textmsg', { id: 'again', message: '@veka and now?', veka: { reqid: 'again', context: null } });
   await hers?.until(({ message }) => message === 'Ask them.');
   expect(words()).not.toMatch(/[Tt]wice/);
+
+  // While her account is closed Veka knows more, which she does not read afterwards either.
+  const letIn = (isActive: number) => service.changeRights('UPDATE users SET isActive = ? WHERE username = ?', isActive, lin.username);
+  await letIn(0);
+  script = () => 'Twice, then.';
+  await window.send('textmsg', { id: 'last', message: '@veka so?', veka: { reqid: 'last', context: null } });
+  await window.until(({ message }) => message === 'Twice, then.');
+  expect(words()).toContain('twice as much');
+  await letIn(1);
+  expect(await read(await join(lin))).toMatch(/@veka so\?(?!.*[Tt]wice)/);
 });
 
 test('nobody writes in the name of Veka', async () => {
