@@ -20,11 +20,23 @@ export function fitSoon(component: Fitted): void {
 }
 
 function fitAll(): void {
-  const sizes = withHidden(drawn, () => Array.from(drawn, (component) => [component, component.neededSize] as const));
+  const sizes = withHidden(drawn, () => {
+    for (const component of drawn) if (component.ground.offsetWidth === 0) fitWhenSeen(component);
+    return Array.from(drawn, (component) => [component, component.neededSize] as const);
+  });
   drawn.clear();
   for (const [component, size] of sizes) if (size) component.takeSize?.(size);
   for (const [component] of sizes) component.laidOut?.();
   if (document.fonts.status === 'loading') for (const [component] of sizes) early.add(component);
+}
+
+/** Those that were drawn while their page did not show, as when it is fetched anew: nothing there has a size. */
+const unseen = new Set<Fitted>();
+
+function fitWhenSeen(component: Fitted): void {
+  if (unseen.has(component)) return;
+  unseen.add(component);
+  watchRoom(component, component.ground);
 }
 
 /** The components that were measured before all their fonts had loaded. */
@@ -53,7 +65,11 @@ const watched = new ResizeObserver((entries) => {
   // What has gone out of sight is heard of again when it comes back.
   const laidOut = entries.flatMap(({ target, contentRect }) => (contentRect.width > 0 && rooms.get(target)) || []);
   // What waits for its turn would be laid out to be looked at.
-  for (const component of laidOut) if (!component.isAwaited) component.laidOut?.();
+  for (const component of laidOut) {
+    if (component.isAwaited) continue;
+    if (unseen.delete(component)) fitSoon(component);
+    else component.laidOut?.();
+  }
 });
 
 /** Fits the component when its room changes without a new drawing, as in focus mode when the window becomes larger. */
@@ -62,4 +78,8 @@ export function watchRoom(component: Fitted, ground: Element): void {
   watched.observe(ground);
 }
 
-export const leaveRoom = (ground: Element): void => watched.unobserve(ground);
+export function leaveRoom(ground: Element): void {
+  watched.unobserve(ground);
+  const component = rooms.get(ground);
+  if (component) unseen.delete(component);
+}

@@ -108,9 +108,11 @@ export class RowsInSight {
       heights.set(text, height);
       count++;
     }
+    // What is hidden has no height. It is looked at again once it shows.
+    if (count === 0) return;
     awaited.clear();
     this.portion = clamp(Math.round((this.portion * mostTime) / (performance.now() - this.drawnAt + 1)), atATime / 5, atATime);
-    if (count > 0 && (!isComplete || count >= atATime)) table.redraw();
+    if (!isComplete || count >= atATime) table.redraw();
   }
 
   /** A step of the user has ended before all heights are known: what the table then comes to cover makes room as a part of it. */

@@ -181,3 +181,21 @@ test('what lies below makes room also after a step that gives thousands of rows 
   QZ_ChangeManager.execUndo();
   await expect.poll(() => [below?.y, table.height]).toEqual(before);
 });
+
+test.each([20, 2000])(
+  'a table of %i rows that changes while its page does not show has the height of all rows once it does',
+  async (count) => {
+    const { editor, table } = await open(count);
+    const layer = editor.page?.layer as HTMLElement;
+    const parent = layer.parentElement;
+    layer.remove();
+    // Others have changed it, so that no step of the user takes its size along.
+    const next = read(table.tableData);
+    next.rows.splice(0, 5);
+    table.tableData = tableForm.write(next);
+    await new Promise((resolve) => setTimeout(resolve, 200));
+    parent?.append(layer);
+    const isWhole = () => table.rows.isComplete && table.height === table.sheet?.offsetHeight;
+    await expect.poll(isWhole, { timeout: 30_000 }).toBe(true);
+  },
+);
