@@ -10,6 +10,9 @@ export interface Difference {
 /** The most changes that are told apart: with more, the whole rest counts as one. A limit of time would end differently on each machine. */
 const mostChanges = 3000;
 
+/** Most lists differ in fewer than so many items. For the others it pays to look first whether they have enough in common. */
+const fewChanges = 200;
+
 /** The fewest items to remove and add that make one list of the other, in their order. */
 export function differences(before: readonly unknown[], after: readonly unknown[]): Difference[] {
   let [start, end, to] = [0, before.length, after.length];
@@ -33,20 +36,28 @@ export function differences(before: readonly unknown[], after: readonly unknown[
 /** The positions of what both lists have, along the way with the fewest changes; nothing when that takes too many. */
 function stepsBetween(before: readonly unknown[], after: readonly unknown[]): (readonly [number, number])[] | undefined {
   const most = Math.min(before.length + after.length, mostChanges);
+  // One that is so much longer takes more changes, whatever stands in it.
+  if (Math.abs(before.length - after.length) > most) return undefined;
   // How far one comes on each diagonal, by the number of changes.
   const reached: Int32Array[] = [];
   let last = new Int32Array([0]);
-  const startOf = (changes: number, diagonal: number, known: Int32Array) => {
-    const at = (other: number) => (Math.abs(other) < changes ? (known[other + changes - 1] ?? 0) : -1);
-    return Math.max(at(diagonal + 1), at(diagonal - 1) + 1);
-  };
+  /** On a diagonal, coming from one of the two beside it. */
+  const startOf = (changes: number, diagonal: number, known: Int32Array) =>
+    Math.max(known[diagonal + changes] ?? -1, (known[diagonal + changes - 2] ?? -1) + 1);
+  // The diagonals beyond these lead out of one of the lists, and never back.
+  let [low, high] = [-most, most];
   for (let changes = 0; changes <= most; changes++) {
-    const next = new Int32Array(2 * changes + 1);
-    for (let diagonal = -changes; diagonal <= changes; diagonal += 2) {
+    if (changes === fewChanges && unsharedItems(before, after) > most) return undefined;
+    const next = new Int32Array(2 * changes + 1).fill(-1);
+    const isOdd = (diagonal: number) => (diagonal + changes) & 1;
+    const [from, to] = [Math.max(-changes, low + isOdd(low)), Math.min(changes, high - isOdd(high))];
+    for (let diagonal = from; diagonal <= to; diagonal += 2) {
       let place = changes === 0 ? 0 : startOf(changes, diagonal, last);
       while (place < before.length && place - diagonal < after.length && before[place] === after[place - diagonal]) place++;
       next[diagonal + changes] = place;
       if (place >= before.length && place - diagonal >= after.length) return wayBack([...reached, next], before.length, after.length);
+      if (place > before.length) high = Math.min(high, diagonal - 1);
+      if (place - diagonal > after.length) low = Math.max(low, diagonal + 1);
     }
     reached.push(next);
     last = next;
@@ -65,12 +76,18 @@ function stepsBetween(before: readonly unknown[], after: readonly unknown[]): (r
         steps.push([place, place - diagonal]);
       }
       if (changes === 0) break;
-      const isAdded = Math.abs(diagonal + 1) < changes && known[diagonal + changes] === from;
+      const isAdded = known[diagonal + changes] === from;
       diagonal += isAdded ? 1 : -1;
       place = isAdded ? from : from - 1;
     }
     return steps.reverse();
   }
+}
+
+/** How many items only one of the lists has: each of them is a change. */
+function unsharedItems(before: readonly unknown[], after: readonly unknown[]): number {
+  const [old, now] = [new Set(before), new Set(after)];
+  return before.filter((item) => !now.has(item)).length + after.filter((item) => !old.has(item)).length;
 }
 
 /** The longest stretch whose items are compared with each other: in longer ones only the order counts. */

@@ -41,6 +41,23 @@ test.each<[string, Op[], Op[], Op[], Op[]]>([
     [{ insert: 'Plan\nText goes on\n' }],
     [{ insert: 'Plan' }, { insert: '\n', attributes: { header: 1 } }, { insert: 'Text goes on\n' }],
   ],
+  [
+    'the looks of a whole text, and words, a line and the format of another one in it',
+    [{ insert: 'One\nTwo\nThree\nFour' }, { insert: '\n', attributes: { header: 1 } }],
+    ['One', 'Two', 'Three', 'Four'].flatMap((insert): Op[] => [
+      { insert, attributes: bold },
+      { insert: '\n', ...(insert === 'Four' && { attributes: { header: 1 } }) },
+    ]),
+    [{ insert: 'One goes on\nThree' }, { insert: '\n', attributes: { list: 'bullet' } }, { insert: 'Four\nFive\n' }],
+    [
+      { insert: 'One', attributes: bold },
+      { insert: ' goes on\n' },
+      { insert: 'Three', attributes: bold },
+      { insert: '\n', attributes: { list: 'bullet' } },
+      { insert: 'Four', attributes: bold },
+      { insert: '\nFive\n' },
+    ],
+  ],
 ])('two people change %s', (_name, base, mine, theirs, merged) => {
   expect(mergeOps(base, mine, theirs)).toEqual(merged);
 });

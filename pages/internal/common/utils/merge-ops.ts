@@ -15,7 +15,11 @@ export function mergeOps(base: readonly Op[], mine: readonly Op[], theirs: reado
     if (theirs.join() === before.join()) return read(mine);
     const isGone = mine.length === 0 || theirs.length === 0;
     if (isGone && !yields) return read([...mine, ...theirs].filter((line) => !before.includes(line.replace(carets, ''))));
-    return mergeLines(read(before), read(mine), read(theirs), yields);
+    return byWords(before, mine, theirs).flatMap(({ before, mine, theirs }): Op[] => {
+      if (mine.join() === before.join()) return read(theirs);
+      if (theirs.join() === before.join()) return read(mine);
+      return mergeLines(read(before), read(mine), read(theirs), yields);
+    });
   });
   return joinOps(merged);
 }
@@ -52,6 +56,26 @@ function placesOf(base: readonly string[], mine: readonly string[], theirs: read
   return places;
 }
 
+/**
+ * The places of a stretch in which every line has changed, as when one makes a long text bold: lines that still have the same words in all
+ * three stand alone.
+ */
+function byWords(base: readonly string[], mine: readonly string[], theirs: readonly string[]): Place[] {
+  const wordsOf = (line: string) => JSON.stringify(JSON.parse(line).map(({ insert }: Op) => insert)).replaceAll('","', '');
+  const [old, own, other] = [base, mine, theirs].map((lines) => lines.map(wordsOf)) as [string[], string[], string[]];
+  const [left, ownLeft, otherLeft] = [[...base], [...mine], [...theirs]];
+  return placesOf(old, own, other).flatMap((place) => {
+    const [before, mine, theirs] = [
+      left.splice(0, place.before.length),
+      ownLeft.splice(0, place.mine.length),
+      otherLeft.splice(0, place.theirs.length),
+    ];
+    const words = place.before.join();
+    if (words !== place.mine.join() || words !== place.theirs.join()) return { before, mine, theirs };
+    return before.map((line, index) => ({ before: [line], mine: mine.slice(index, index + 1), theirs: theirs.slice(index, index + 1) }));
+  });
+}
+
 const carets = new RegExp(`[${caretSigns}]`, 'g');
 
 /** Each as the JSON text of its operations, with the line feed. */
@@ -79,8 +103,9 @@ function mergeLines(base: readonly Op[], mine: readonly Op[], theirs: readonly O
     return known[3];
   };
   for (let place = 0; place < text.length; place++) {
-    const from = (letters: Letters, places: readonly number[]) => letters.all[places[place] ?? -1];
-    const [before, first, second] = [from(old, origins.base), from(own, origins.mine), from(other, origins.theirs)];
+    const before = old.all[origins.base[place] ?? -1];
+    const first = own.all[origins.mine[place] ?? -1];
+    const second = other.all[origins.theirs[place] ?? -1];
     const letter = first && second ? merge(before, first, second) : (first ?? second ?? before);
     // A space that parts the words of two.
     const last = merged.at(-1);
