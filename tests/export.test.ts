@@ -410,9 +410,10 @@ test('on the PDF of a dark board a picture in a power-up has its own colours, an
   expect([count('255,0,0') > 10_000, colors.at(-info.width - 2)?.join()]).toEqual([true, '43,48,46']);
 });
 
-test('a document and a table are written, seen and exported to their last line, however long they are', async () => {
+test('a document and a table are exported and printed to their last line, however long they are, on pages on which they can be read', async () => {
   const ops = Array.from({ length: 1500 }, (_, index) => ({ insert: `Paragraph ${index + 1}\n` }));
-  const table = tableFromGrid([['Task'], ...Array.from({ length: 900 }, (_, index) => [`Task ${index + 1}`])]);
+  // The browser prints no page that is as long as this table.
+  const table = tableFromGrid([['Task'], ...Array.from({ length: 3000 }, (_, index) => [`Task ${index + 1}`])]);
   const app = await shareApplication();
   const { editor } = await openProject(
     app,
@@ -423,8 +424,15 @@ test('a document and a table are written, seen and exported to their last line, 
     'mindcove',
   );
   await choose(editor, 'PDF…');
-  const said = String(run('pdftotext', await download(app, editor, 'Checkout redesign.pdf'), '-'));
-  expect([said.includes('Paragraph 1500'), said.includes('Task 900')]).toEqual([true, true]);
+  const file = await download(app, editor, 'Checkout redesign.pdf');
+  const printed = join(app.profileFolder, 'printed.pdf');
+  writeFileSync(printed, Buffer.from(await app.ask(editor, 'printToPdf')));
+  for (const each of [file, printed]) {
+    const lines = String(run('pdftotext', '-f', '2', each, '-')).split(/[\n\f]/);
+    const said = (word: string) => lines.flatMap((line) => (line.startsWith(`${word} `) ? Number(line.slice(word.length)) : []));
+    const upTo = (count: number) => Array.from({ length: count }, (_, index) => index + 1);
+    expect([said('Paragraph'), said('Task')]).toEqual([upTo(1500), upTo(3000)]);
+  }
 });
 
 test('a spreadsheet and a chart that are too large for a board follow it as a whole, on pages of their own', async () => {

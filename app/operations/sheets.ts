@@ -2,6 +2,7 @@ import { once } from 'node:events';
 import {
   type DrawnSheet,
   possibleScale,
+  printableScale,
   type Sheet,
   type SheetFormat,
   type SheetLayout,
@@ -54,8 +55,8 @@ async function draw(window: AppWindow, project: SheetProject, sheet: Sheet, form
   try {
     const layout = (await window.evaluate(`showSheet(${JSON.stringify(project)}, ${JSON.stringify(sheet)})`)) as SheetLayout;
     if (sheet.isOnPages) return { ...layout, ...(await printPages(window, layout)) };
-    const { bytes, isWhole } = await capture(window, layout, format);
-    return { ...layout, bytes, isWhole: layout.isWhole && isWhole };
+    const { isWhole, ...file } = await capture(window, layout, format);
+    return { ...layout, ...file, isWhole: layout.isWhole && isWhole };
   } finally {
     shown.abort();
   }
@@ -130,7 +131,7 @@ async function capture(
   window: AppWindow,
   { width, height }: SheetLayout,
   format: SheetFormat,
-): Promise<Pick<DrawnSheet, 'bytes' | 'isWhole'>> {
+): Promise<Pick<DrawnSheet, 'bytes' | 'scale' | 'isWhole'>> {
   const sheet = { left: 0, top: 0, width, height };
   if (format.type === 'png') return window.takePicture(sheet, possibleScale({ width, height }, format.scale));
   const photographs: string[] = [];
@@ -141,6 +142,8 @@ async function capture(
   if (photographs.length > 0) await window.evaluate(`layPhotographs(${JSON.stringify(photographs)})`);
   const margins = { marginTop: 0, marginRight: 0, marginBottom: 0, marginLeft: 0 };
   // The browser rounds the paper; what it cut off would go to a second page.
-  const [paperWidth, paperHeight] = [(width + 2) / pixelsPerInch, (height + 2) / pixelsPerInch];
-  return window.whilePainted(sheet, () => window.printToPdf({ ...margins, paperWidth, paperHeight, pageRanges: '1' }));
+  const scale = printableScale({ width, height });
+  const [paperWidth, paperHeight] = [width, height].map((length) => (length * scale + 2) / pixelsPerInch);
+  const print = () => window.printToPdf({ ...margins, paperWidth, paperHeight, scale, pageRanges: '1' });
+  return { ...(await window.whilePainted(sheet, print)), scale };
 }

@@ -77,6 +77,8 @@ export interface SheetLayout {
 
 export interface DrawnSheet extends SheetLayout {
   readonly bytes: Uint8Array<ArrayBuffer>;
+  /** The scale of a PDF whose page would be longer than the browser prints. */
+  readonly scale?: number;
   /** The files that follow, of a sheet that `isOnPages`. */
   readonly more?: readonly Uint8Array<ArrayBuffer>[];
 }
@@ -92,6 +94,11 @@ export interface SheetOperations {
   /** Opens that window ahead of its first sheet. */
   prepareSheets(project: SheetProject): Promise<void>;
 }
+
+/** The browser prints no longer page than this, in pixels: a larger one comes to the paper at this scale. */
+export const printableScale = ({ width, height }: Pick<PageArea, 'width' | 'height'>): number =>
+  Math.min(1, longestPrinted / Math.max(width, height));
+const longestPrinted = 87_000;
 
 /** A picture that would be too large for the browser and for other programs gets a smaller scale. */
 export function possibleScale({ width, height }: Pick<PageArea, 'width' | 'height'>, wanted: number): number {

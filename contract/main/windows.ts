@@ -65,6 +65,8 @@ export interface PdfOptions {
   marginBottom?: number;
   marginLeft?: number;
   pageRanges?: string;
+  /** At least 0.1. */
+  scale?: number;
   /** Says to readers what is a heading, a table and so on; it makes the file ten times as large. */
   generateTaggedPDF?: boolean;
 }

@@ -214,7 +214,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   /** Stored values that follow from other components, as they are now. They are saved, but never edited or sent. */
   derived?(): object;
 
-  /** Whether it has grown with its content as far as it can, and has more than it shows. */
+  /** Whether it has grown with its content as far as it can, and has more than it shows, or than can be read on one page of a PDF. */
   get isCut(): boolean {
     return false;
   }

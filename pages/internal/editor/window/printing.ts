@@ -1,7 +1,7 @@
 import './print.css';
 import '../canvas/sheets/stage.css';
 import { doAllThatIsDue } from '#common/utils/next-frame.ts';
-import type { PageArea } from '#contract/main/sheets.ts';
+import { type PageArea, printableScale } from '#contract/main/sheets.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { backgroundOf, pageArea } from '../canvas/sheets/sheets.ts';
 import { isDark } from '../canvas/view/ink.ts';
@@ -48,7 +48,10 @@ export function followPrinting(editor: EditorController): void {
 }
 
 /** The rules for the sheet of the open page. A board begins with what lies on it, wherever that is, and a white one prints as in the light. */
-const layOpenPage = ({ x, y, width, height }: PageArea, background: string): string => `
+function layOpenPage(area: PageArea, background: string): string {
+  const scale = printableScale(area);
+  const [x, y, width, height] = [area.x * scale, area.y * scale, area.width * scale, area.height * scale];
+  return `
   @page open-page { size: ${width}px ${height}px; margin: 0 }
   @media print {
     .editor-area > .editor-pages {
@@ -56,9 +59,10 @@ const layOpenPage = ({ x, y, width, height }: PageArea, background: string): str
       height: ${height}px !important;
       background: ${CSS.supports('color', background) ? background : '#fff'} !important;
     }
-    .editor-area > .editor-pages > [id^="qzPage"] { position: absolute; left: ${-x}px; top: ${-y}px }
+    .editor-area > .editor-pages > [id^="qzPage"] { position: absolute; left: ${-x}px; top: ${-y}px; scale: ${scale}; transform-origin: 0 0 }
     ${isDark(background) ? '' : '.has-dark-board { --in-the-dark: none }'}
   }`;
+}
 
 /** Lays out a copy, which stays so, and answers the rule for pages of this name. */
 function layWhole(component: QZ_Component, whole: HTMLElement, name: string): string {

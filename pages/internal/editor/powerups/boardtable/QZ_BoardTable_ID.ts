@@ -43,6 +43,7 @@ import { closeToolbarOf, convertPrompt, modifyPrompt } from '../../components/ba
 import { withProperties } from '../../components/base/kind.ts';
 import { listenToClipboard } from '../base/clipboard-events.ts';
 import { goOnAt, type LeftCell, leftCell } from '../base/left-cell.ts';
+import { isLongRead, layCopy, paperFor } from '../base/on-paper.ts';
 import { type ContentSize, PowerUp, powerUpFont } from '../base/PowerUp.ts';
 import { downloadText } from '../base/PowerUpToolbar.ts';
 import { picturesInStore } from '../base/pictures.ts';
@@ -73,6 +74,11 @@ const boardtable = {
   textDecoration: 'none',
   esize: { width: 480, height: 140 },
 };
+
+/** The height of most rows. A page on which there are higher ones is longer where the browser does not break it. */
+const usualRow = 40;
+/** How many pages are laid out at once. */
+const mostOnPaper = 30;
 
 /** What keys and controls are for: a cell, its row or its field. */
 export interface TableSelection extends OfCell {
@@ -198,6 +204,19 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
   protected override measure(): ContentSize {
     const height = this.rows.isComplete ? (this.sheet?.offsetHeight ?? 0) : this.height;
     return { height: this.autoSize || height < this.height - 1 ? height : this.height };
+  }
+
+  override get isCut(): boolean {
+    return isLongRead(this);
+  }
+
+  override layOnPaper(paper: HTMLElement, part: number, most = Number.POSITIVE_INFINITY): Required<ContentSize> | undefined {
+    const size = paperFor(this);
+    // Every other row has a ground of its own.
+    const perPage = 2 * Math.floor(size.height / usualRow / 2);
+    if (!this.rows.turnTo(part, perPage * Math.min(most, mostOnPaper))) return undefined;
+    layCopy(paper, this.drawnCopy(), this);
+    return size;
   }
 
   override followEdit(changed: ReadonlySet<string>): void {

@@ -48,6 +48,8 @@ export class RowsInSight {
   private outgrown: { readonly size: Size; step: OneStep } | undefined;
   private gaps: IntersectionObserver | undefined;
   private isPrinted = false;
+  /** Which of the rows a page of their own has. */
+  private onPaper: readonly [from: number, to: number] | undefined;
   private portion = atATime;
   private drawnAt = 0;
 
@@ -58,6 +60,7 @@ export class RowsInSight {
     const { rows, cols, style } = read;
     this.awaited.clear();
     this.isComplete = true;
+    if (this.onPaper) return rows.slice(...this.onPaper);
     if (rows.length <= few || table.isPicture || this.isPrinted) return rows;
     const { width, heldSheet, fontSize, fontType, fontWeight, fontStyle, presence } = table;
     const layout = JSON.stringify([cols, style, width, heldSheet, fontSize, fontType, fontWeight, fontStyle, presence.isFocused]);
@@ -91,6 +94,22 @@ export class RowsInSight {
       y += height ?? usual;
     }
     return lines;
+  }
+
+  /** The next drawing shows these rows alone. Answers whether there are any. */
+  turnTo(part: number, count: number): boolean {
+    const from = part * count;
+    this.onPaper = [from, from + count];
+    return from < this.count;
+  }
+
+  /** Whether what is drawn ends with the last row. */
+  get hasEnd(): boolean {
+    return !this.onPaper || this.onPaper[1] >= this.count;
+  }
+
+  private get count(): number {
+    return this.table.document?.rows.length ?? 0;
   }
 
   /** Measures what was drawn, and goes on with the next rows. */

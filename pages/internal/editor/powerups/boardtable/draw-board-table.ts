@@ -45,7 +45,7 @@ export function drawBoardTable(table: QZ_BoardTable_ID, read: BoardTable): Templ
           (line) => (isGap(line) ? `gap ${line.id}` : line.id),
           (line) => (isGap(line) ? drawGap(line, cols.length) : drawRow(table, line, cols, isLive, places?.get(line.id))),
         )}</tbody>
-        ${drawSummary(read)}
+        ${table.rows.hasEnd ? drawSummary(read) : nothing}
       </table>
       ${isLive ? drawAdders(table) : nothing}
     </div>

@@ -12,6 +12,7 @@ import { type DocumentChanges, encodedJSON } from '#contract/powerups/document.t
 import { leaveKeysToText } from '../../components/base/leave-keys.ts';
 import { openAddress } from '../../components/base/open-address.ts';
 import { fitSoon } from '../base/fitting.ts';
+import { isLongRead, layCopy, paperFor } from '../base/on-paper.ts';
 import { type ContentSize, PowerUp } from '../base/PowerUp.ts';
 import { picturesInStore } from '../base/pictures.ts';
 import { type PeerCaret, PeerCarets } from './PeerCarets.ts';
@@ -132,6 +133,25 @@ export abstract class Writable<Document, Table extends DocumentChanges<never>>
     const body = this.ground.querySelector<HTMLElement>('.written-body');
     const sheet = body?.parentElement;
     return { height: Math.max(this.lowest, (body?.offsetHeight ?? 0) + (sheet ? sheet.offsetHeight - sheet.clientHeight : 0)) };
+  }
+
+  override get isCut(): boolean {
+    return isLongRead(this);
+  }
+
+  /** The browser breaks the text into pages. Where each is a picture, it has the blocks that begin there. */
+  override layOnPaper(paper: HTMLElement, part: number, most?: number): Required<ContentSize> | undefined {
+    const size = paperFor(this);
+    const copy = this.drawnCopy();
+    layCopy(paper, copy, this);
+    const blocks = most === 1 ? [...copy.querySelectorAll('.written-text > *')] : [];
+    const { top } = copy.getBoundingClientRect();
+    const pages = blocks.map((block) => Math.floor((block.getBoundingClientRect().top - top) / size.height));
+    const page = [...new Set(pages)][part];
+    for (const [index, block] of blocks.entries()) if (pages[index] !== page) block.remove();
+    if (part === 0 || page !== undefined) return size;
+    copy.remove();
+    return undefined;
   }
 
   get isWritable(): boolean {

@@ -63,7 +63,8 @@ async function place(document: PDFDocument, drawn: DrawnPage, paper?: Paper): Pr
   const { sheet, left, top, scale, width, height } = addSheet(document, drawn, paper);
   const printed = (await PDFDocument.load(drawn.bytes)).getPage(0);
   const edge = printed.getHeight();
-  const shown = { left: 0, top: edge, right: drawn.width * pointsPerUnit, bottom: edge - drawn.height * pointsPerUnit };
+  const points = pointsPerUnit * (drawn.scale ?? 1);
+  const shown = { left: 0, top: edge, right: drawn.width * points, bottom: edge - drawn.height * points };
   sheet.drawPage(await document.embedPage(printed, shown), { x: left, y: top - height, width, height });
   return { sheet, left, top, scale };
 }
