@@ -98,7 +98,7 @@ export async function startService({ data, port, sockets, pages, report, onDamag
     if ((error as FastifyError).statusCode) return reply.send(error);
     // The browser may have gone before the whole file was sent, or before it had sent all.
     const { code } = error as NodeJS.ErrnoException;
-    const isOver = (reply.raw.destroyed && code === 'ERR_STREAM_PREMATURE_CLOSE') || (!request.raw.complete && code === 'ECONNRESET');
+    const isOver = (reply.raw.destroyed && code === 'ERR_STREAM_PREMATURE_CLOSE') || error === request.raw.errored;
     if (!isOver) report(`${request.method} ${request.routeOptions.url} failed: ${(error as Error).stack}`);
     return reply
       .code(isDiskFull(error) ? 507 : 500)
