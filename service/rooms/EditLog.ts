@@ -272,14 +272,15 @@ export const editTables: Tables = {
 
 /**
  * Repairs the log after damage or the way back to an earlier state: every window takes its pages anew, and no number is given twice. The time
- * leads further ahead than `longestAbsence`, also from the same copy again.
+ * leads further ahead than `longestAbsence`, also from the same copy again a second later.
  */
 export const editRepairs = [
   'INSERT OR IGNORE INTO rooms (projectid, seq) SELECT id, 0 FROM projects',
-  `UPDATE rooms SET seq = 1000 * unixepoch() + max(
-    seq,
-    (SELECT coalesce(max(seq), 0) FROM roomEdits WHERE projectid = rooms.projectid),
-    (SELECT coalesce(max(seq), 0) FROM savedDocuments WHERE projectid = rooms.projectid)
+  `UPDATE rooms SET seq = max(
+    1000000 * unixepoch(),
+    1000000 + seq,
+    1000000 + (SELECT coalesce(max(seq), 0) FROM roomEdits WHERE projectid = rooms.projectid),
+    1000000 + (SELECT coalesce(max(seq), 0) FROM savedDocuments WHERE projectid = rooms.projectid)
   )`,
   'UPDATE rooms SET removed = seq',
   'UPDATE dataName SET name = hex(randomblob(8))',

@@ -1,4 +1,4 @@
-import { mkdtemp, rename, rm } from 'node:fs/promises';
+import { copyFile, mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
@@ -159,14 +159,14 @@ export class Windows {
     this.service = await startService({ data: this.data, port, report: () => {} });
   }
 
-  /** Keeps a backup of all data. The answered function ends the service, and starts it again with that. */
+  /** Keeps a backup of all data. The answered function ends the service, and starts it again with that, as often as it is called. */
   async backUp(): Promise<() => Promise<void>> {
     const [stored, copy] = ['service.db', 'backup.db'].map((name) => join(this.data, name)) as [string, string];
     await this.service.service.database.copyTo(copy);
     return async () => {
       const port = Number(new URL(this.service.url).port);
       await this.service.close();
-      await rename(copy, stored);
+      await copyFile(copy, stored);
       this.service = await startService({ data: this.data, port, report: () => {} });
     };
   }

@@ -100,6 +100,14 @@ test('what a window saves before it hears of the way back from a backup does not
   await windows.quiet();
   expect(await stored()).toContain('Kept in the backup');
   expect(await ada.evaluate(() => hands.apart.board())).toContain('Kept in the backup');
+  // The same backup once more, a moment later.
+  await ada.evaluate(write, 'Written after the way back');
+  await windows.quiet();
+  await ada.evaluate(() => hands.loseConnection(3000));
+  await goBack();
+  await ada.evaluate(() => hands.main.editorController.saveProject());
+  expect(await stored()).toContain('Kept in the backup');
+  await expect.poll(() => ada.evaluate(() => hands.apart.drawer())).toContainEqual(expect.stringContaining('Written after the way back'));
 });
 
 test('whoever has closed their window before the service comes back with a backup is offered what they had written since that', async () => {
