@@ -11,6 +11,7 @@ import type { QZ_BoardTable_ID } from '../powerups/boardtable/QZ_BoardTable_ID.t
 import type { QZ_Design_ID } from '../powerups/design/QZ_Design_ID.ts';
 import type { QZ_Kanban_ID } from '../powerups/kanban/QZ_Kanban_ID.ts';
 import { canvasAtHand } from '../testing/canvas-at-hand.ts';
+import { withoutBegun } from './keeping.ts';
 import { RoomController } from './RoomController.ts';
 
 /** A page with a note and a board, whose window has lost the connection. */
@@ -223,4 +224,12 @@ test('of a page that does not show nothing is said to be deleted because it coul
   await expect.poll(() => page.loaded && requests).toBe(2);
   // Words that another test leaves at the same time may be offered.
   expect([await kept(), shownNotice().includes('deleted')]).toEqual([[], false]);
+});
+
+test('of thousands of texts those are left out that were written on later', () => {
+  const rows = Array.from({ length: 20_000 }, (_, row) => `Item ${row + 10_000}`);
+  const start = performance.now();
+  expect(withoutBegun(['I', 'It', ...rows, 'Item 10', 'Tea', 'Tea', 'Te'])).toEqual([...rows, 'Item 10', 'Tea', 'Te']);
+  // To compare each with all others takes a minute.
+  expect(performance.now() - start).toBeLessThan(1000);
 });

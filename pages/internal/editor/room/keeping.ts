@@ -126,8 +126,21 @@ export function missingIn(page: QZ_Page, cid: string, words: readonly string[]):
 }
 
 /** Texts that were brought one after the other, each once: what was written on later is in its last state. */
-export const withoutBegun = (texts: readonly string[]): string[] =>
-  texts.filter((text, index) => !texts.slice(index + 1).some((later) => later.startsWith(text)));
+export function withoutBegun(texts: readonly string[]): string[] {
+  const kept = new Set<number>();
+  // Whatever goes on from a text comes right before it in this order.
+  const order = texts
+    .map((text, index) => ({ text, index }))
+    .sort((one, other) => Number(one.text < other.text) - Number(one.text > other.text) || other.index - one.index);
+  const goingOn: { readonly text: string; readonly last: number }[] = [];
+  for (const { text, index } of order) {
+    let last = index;
+    while (goingOn.at(-1)?.text.startsWith(text)) last = Math.max(last, goingOn.pop()?.last ?? 0);
+    if (last === index) kept.add(index);
+    goingOn.push({ text, last });
+  }
+  return texts.filter((_, index) => kept.has(index));
+}
 
 /**
  * Answers what has become of the words of this window in a component since: nothing when all of them are there. With `isReplaced` another
@@ -143,7 +156,9 @@ function watch(page: QZ_Page, component: QZ_Component, words: readonly string[],
     const missing = () => {
       const [lost, now] = [missingIn(page, cid, watched), present(page, cid)];
       const gone = (now && lostFrom?.(now)) ?? [];
-      return lost && gone.length > 0 ? watched.filter((each) => lost.includes(each) || gone.includes(each)) : lost;
+      if (!lost || gone.length === 0) return lost;
+      const all = new Set([...lost, ...gone]);
+      return watched.filter((each) => all.has(each));
     };
     const lost = missing();
     if (lost?.length === 0) return undefined;
