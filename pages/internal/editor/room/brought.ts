@@ -38,7 +38,9 @@ function read(edit: Edit): Brought[] {
   const { changeobj: change } = edit;
   if (change.type === 'undoChange') return addedBy(change).map((cid) => ({ cid, words: [] }));
   if (change.type !== 'propSingle') return [];
-  const { cid, act, patch, patchSuffices, propValue = patchSuffices && '' } = change;
+  const { cid, act, patch } = change;
+  // Whether a long patch suffices takes a while to find, and matters only where the whole text is missing.
+  const { propValue = change.patchSuffices && '' } = change;
   if (typeof propValue !== 'string') return [];
   if (act) return act.type === 'vote' || act.type === 'recount' ? [] : [{ cid, words: wordsOfAct(act) }];
   const words = patch === undefined ? [] : wordsOf(JSON.parse(patch), propValue);

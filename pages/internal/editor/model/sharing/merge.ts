@@ -136,25 +136,25 @@ export const baseOf = (change: PropertyChange): unknown => bases.get(change);
 /** The records whose patch is still to be found: that is done in later tasks. */
 const unread = new WeakMap<Change, readonly (() => unknown)[]>();
 
-/** What is left to find for a record before it is sent, each in a task of its own; nothing for most. */
+/** What is left to find for a record before it is sent, each in a task of its own or in several; nothing for most. */
 export const stepsLeft = (change: Change): readonly (() => unknown)[] => unread.get(change) ?? [];
 
 /** The record of a new text. It holds the whole text, as other versions expect, and beside it what has changed, which may suffice. */
 export function withPatch(change: PropertyChange, before: unknown, owner: Owner): PropertyChange {
   const findPatch = once(() => patchOf(change, before, owner));
-  const findWhether = once(() => patchSuffices(change, before, owner, findPatch()));
+  const whether = onceInSteps(() => patchSuffices(change, before, owner, findPatch()));
   if (isLongStep(owner, change.propName, String(before), String(change.propValue))) {
     const record = Object.defineProperties(
       { ...change },
-      { patch: { enumerable: true, get: findPatch }, patchSuffices: { enumerable: true, get: findWhether } },
+      { patch: { enumerable: true, get: findPatch }, patchSuffices: { enumerable: true, get: whether.find } },
     );
     const compare = () => 'partlyRead' in owner && owner.partlyRead?.difference(String(before), String(change.propValue));
-    unread.set(record, [compare, findPatch, findWhether]);
+    unread.set(record, [compare, findPatch, whether.findInTurns]);
     bases.set(record, before);
     return record;
   }
   const patch = findPatch();
-  const record = patch === undefined ? change : { ...change, patch, ...(findWhether() && { patchSuffices: true }) };
+  const record = patch === undefined ? change : { ...change, patch, ...(whether.find() && { patchSuffices: true }) };
   bases.set(record, before);
   return record;
 }
@@ -167,17 +167,37 @@ function once<Answer>(find: () => Answer): () => Answer {
   };
 }
 
+/** What somebody may need before it was found in turns is found at once then. */
+function onceInSteps<Answer>(find: () => InSteps<Answer>) {
+  let found: { readonly answer: Answer } | undefined;
+  let finding: Promise<void> | undefined;
+  const inTurns = async () => {
+    const answer = await finishInTurns(find());
+    found ??= { answer };
+  };
+  return {
+    find(): Answer {
+      found ??= { answer: finish(find()) };
+      return found.answer;
+    },
+    findInTurns: async (): Promise<void> => {
+      if (!found) finding ??= inTurns();
+      await finding;
+    },
+  };
+}
+
 const patchOf = (change: PropertyChange, before: unknown, owner: Owner): string | undefined =>
   isWords(owner, change.propName)
     ? wordsPatch(before, change.propValue, mergerOf(owner, change.propName))
     : patchText(before, change.propValue, setsOf(owner), formOf(owner, change.propName), 'action' in change && Boolean(change.action));
 
-function patchSuffices(change: PropertyChange, before: unknown, owner: Owner, patch: string | undefined): true | undefined {
+function* patchSuffices(change: PropertyChange, before: unknown, owner: Owner, patch: string | undefined): InSteps<true | undefined> {
   const part = 'partlyRead' in owner ? owner.partlyRead : undefined;
   // The first text of all takes the place of an empty one as a whole.
   if (!part || patch === undefined || before === '' || part.needsWhole?.(String(before))) return undefined;
   try {
-    return finish(part.patched(String(before), patch)) === change.propValue || undefined;
+    return (yield* part.patched(String(before), patch)) === change.propValue || undefined;
   } catch {
     // So it takes the place of one that cannot be read.
     return undefined;
@@ -229,9 +249,16 @@ export async function workOut(
   own: readonly PropertyChange[],
   value: unknown,
 ): Promise<void> {
-  const before = agreedBefore(own, value);
-  const steps = component.partlyRead && !isWords(component, change.propName) ? patchingBy(component, change, before) : undefined;
-  if (steps) workedOut.set(change, { before, after: await finishInTurns(steps) });
+  if (!component.partlyRead || isWords(component, change.propName)) return;
+  let before = agreedBefore(own, value);
+  for (const each of [change, ...own]) {
+    for (const find of stepsLeft(each)) await find();
+    const steps = actOf(each) ? undefined : patchingBy(component, each, before);
+    if (!steps) return;
+    const after = await finishInTurns(steps);
+    workedOut.set(each, { before, after });
+    before = after;
+  }
 }
 
 /** The value after a co-editor's change that comes before `own`, the changes of this window that `value` already shows. */
@@ -343,6 +370,7 @@ function* patchingText(
     if (partly !== undefined) return partly;
     const value = read(text);
     if (value === undefined) return whole;
+    yield;
     if ('gone' in change) {
       if (JSON.stringify(value) === JSON.stringify(change.gone)) return whole;
       // If it cannot be told what others have made of the document, all of it stays.
@@ -353,6 +381,7 @@ function* patchingText(
       : told && seen
         ? seen.apply(value, change, told)
         : applyPatch(value, change);
+    yield;
     const stored = store(next, value);
     const written = isEncoded(whole || String(text))
       ? writeMergedJSON(stored, encodeURIComponent(JSON.stringify(stored)))
