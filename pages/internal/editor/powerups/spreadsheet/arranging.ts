@@ -16,9 +16,6 @@ interface Arranged {
   readonly after: string;
   /** Found when it is first asked for. */
   readonly differences: () => Differences;
-  /** What the texts hold, as far as no component has it. */
-  old?: Worksheet | undefined;
-  now?: Worksheet | undefined;
 }
 
 type Difference = readonly [before: Part, after: Part];
@@ -29,6 +26,14 @@ export const longText = 300_000;
 
 /** The last ones. Their texts are compared and read by several others in the same moment, and mostly these are what is undone. */
 const recent: Arranged[] = [];
+
+/** The last sheets that no component holds, with their texts. Whoever takes one may change it, and so leaves none here. */
+const free: { readonly text: string; readonly sheet: Worksheet }[] = [];
+
+function leave(text: string, sheet: Worksheet): void {
+  free.unshift({ text, sheet });
+  free.splice(4);
+}
 
 /**
  * The text of a sheet after lines of it were inserted, deleted or moved. What that has changed is known then, and nobody goes through all
@@ -81,24 +86,17 @@ export function noteArranged(before: string, after: string, find: () => Differen
     ];
     return found;
   };
-  recent.unshift({ before, after, differences, now });
+  recent.unshift({ before, after, differences });
   recent.splice(3);
+  if (now) leave(after, now);
 }
 
-/** Gives the sheet of one text for that of the other, if lines were arranged between the two. Whoever holds a sheet changes it. */
+/** Gives the sheet of one text for that of the other, if somebody has worked that out or left it. */
 export function exchangeArranged(sheet: Worksheet, before: string, after: string): Worksheet | undefined {
-  for (const arranged of recent) {
-    const { old, now } = arranged;
-    if (now && arranged.before === before && arranged.after === after) {
-      Object.assign(arranged, { old: sheet, now: undefined });
-      return now;
-    }
-    if (old && arranged.after === before && arranged.before === after) {
-      Object.assign(arranged, { old: undefined, now: sheet });
-      return old;
-    }
-  }
-  return undefined;
+  const place = free.findIndex(({ text }) => text === after);
+  const [found] = place < 0 ? [] : free.splice(place, 1);
+  if (found) leave(before, sheet);
+  return found?.sheet;
 }
 
 /** Whether so much has changed between two texts that those who compare them had better do so in a task of their own. */
