@@ -195,7 +195,7 @@ export const readPageForVisitors = (
 
 /** In bytes: of longer pages few are read at once, and of the longest one, as each takes several times its size until it is on its way. */
 const [long, longest] = [2 ** 22, 2 ** 26] as const;
-const [inFewTurns, inOneTurn] = [inTurns(4), inTurns(1)];
+const [inFewTurns, inOneTurn] = [inTurns(4, 1000), inTurns(1, 1000)];
 
 /** Whoever asks for many long pages at once waits behind all others. */
 export function readInTurn<Page>(
