@@ -274,6 +274,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   /** Whether it is being dragged. */
   isHeld = false;
   private hasLeft = false;
+  /** Whether its place in the layer waits for one of the next frames. */
+  private isLate = false;
   /** The position of the element in the layout of the page, while it shows elsewhere. */
   private restsAt: Box | null = null;
   /** How far the element around its own has moved it meanwhile. */
@@ -462,6 +464,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
 
   /** The element on the canvas, made when it is first asked for. */
   get element(): HTMLElement {
+    this.arrive();
     if (this.canvasElement) return this.canvasElement;
     const element = Object.assign(document.createElement('div'), { id: this.eid, className: 'qzWFCompCls' });
     element.dataset.about = this.cid;
@@ -491,8 +494,22 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
     this.renderIfNear();
   }
 
+  /** The same with one of the next frames, unless somebody needs the element before: for one of thousands that come at once. */
+  enterSoon(): void {
+    this.hasLeft = false;
+    this.isLate = true;
+    renderSoon(this);
+  }
+
+  private arrive(): void {
+    if (!this.isLate) return;
+    this.isLate = false;
+    if (this.canvasElement) this.onPage?.layer?.append(this.canvasElement);
+  }
+
   leaveLayer(): void {
     this.hasLeft = true;
+    this.isLate = false;
     this.canvasElement?.remove();
   }
 
@@ -521,6 +538,11 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   /** Whether it was taken off its page. Without one, no view would limit what is drawn of a long table: that waits until it returns. */
   protected get isGone(): boolean {
     return this.hasLeft && !this.onPage;
+  }
+
+  /** Far from the view the browser has nothing to do for it, and next to nothing while it only follows the pointer. */
+  get takesPainting(): boolean {
+    return !(this.isHeld && this.canvasElement?.style.translate) && this.isNear;
   }
 
   /** Redraws at once near the view. Far from it, the element is taken out of layout and painting. */
@@ -571,6 +593,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
 
   /** Redraws at once, for code that goes on to measure the element. */
   renderNow(): void {
+    this.arrive();
     const element = this.canvasElement;
     if (element && !this.isDrawn) element.style.display = '';
     // `isDrawn` is set first, because the getter `element` draws a new element only when it is true.

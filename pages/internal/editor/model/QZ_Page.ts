@@ -6,7 +6,7 @@ import { OrderedList } from './OrderedList.ts';
 import type { QZ_Component } from './QZ_Component.ts';
 import { QZ_GroupManager } from './QZ_GroupManager.ts';
 import { QZ_PageData } from './QZ_PageData.ts';
-import { renderSoon } from './render-queue.ts';
+import { isRoomInFrame, renderSoon } from './render-queue.ts';
 import { writePage } from './saved/page-element.ts';
 import { openPage, services } from './services.ts';
 import { QZ_PositionUndo } from './undo/QZ_PositionUndo.ts';
@@ -343,7 +343,8 @@ export class QZ_Page {
     component.cameTo?.(this);
     this.byEid.set(component.eid, component);
     this.byCid.set(component.cid, component);
-    if (this.layer) component.enter(this.layer);
+    if (this.layer && isRoomInFrame()) component.enter(this.layer);
+    else if (this.layer) component.enterSoon();
   }
 
   private release(component: QZ_Component): void {

@@ -30,6 +30,7 @@ export function followPrinting(editor: EditorController): void {
     editor.paintAll();
     for (const each of editor.loadedPages) each.setDrawnArea(area);
     doAllThatIsDue();
+    editor.redrawNow();
     const cut = editor.loadedPages.flatMap(({ childComponents }) => childComponents.data.filter((each) => each.isCut && each.isShown));
     // Without anything in it, it would take an empty page.
     if (cut.length > 0) document.body.append(whole);

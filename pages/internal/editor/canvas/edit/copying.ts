@@ -107,7 +107,9 @@ export const copyingOperations = {
     if (text.length < long) return readCopy(text);
     this.editor.cover();
     try {
-      return await readCopy(text);
+      const copy = await readCopy(text);
+      await copy?.renewAhead(this.editor.currentGroupEdit ?? '');
+      return copy;
     } finally {
       this.editor.uncover();
     }

@@ -3,6 +3,7 @@ import { QZ_Rectangle2 } from '../../components/shapes/QZ_Rectangle2.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
+import { nextFrame } from '../../testing/next-frame.ts';
 import { holdPages, openTestEditor } from '../../testing/openTestEditor.ts';
 import type { EditManager } from './EditManager.ts';
 import { groupComponents, ungroupComponents } from './grouping.ts';
@@ -123,8 +124,9 @@ test('a long copy is read in portions: all of it comes in its order, with its gr
   const { editor, page, edit } = await open();
   for (let index = 0; index < 1200; index++) {
     const id = `more${index}`;
-    const fields = { eid: id, cid: id, text: ` ${index}`, x: index * 10, y: 100, GROUPID: index % 600 < 2 ? 'h' : '' };
-    page.addComponent(Object.assign(new QZ_Rectangle2(), fields));
+    const lid = `component-link-${index}`;
+    const fields = { eid: id, cid: id, lid, text: ` ${index}`, x: index * 10, y: 100, GROUPID: index % 600 < 2 ? 'h' : '' };
+    page.addComponent(Object.assign(new QZ_Rectangle2(), fields, { interactJson: `["${lid}"]` }));
   }
   const before = page.childComponents.data.map((each) => `${texts([each])} ${each.x} ${each.y}`);
   editor.selectAll();
@@ -138,8 +140,27 @@ test('a long copy is read in portions: all of it comes in its order, with its gr
     expect(copies.map((each) => `${texts([each])} ${each.x - offset} ${each.y - offset}`)).toEqual(before);
     expect(page.groupManager.groups.slice(-2).map(({ components }) => components.length)).toEqual([2, 4]);
     expect([turns.mock.calls.length > 0, editor.hasKeys]).toEqual([true, true]);
+    expect(copies.every(({ lid, interactJson }) => interactJson === (lid && `["${lid}"]`))).toBe(true);
   }
   expect(new Set(page.childComponents.data.map(({ cid }) => cid)).size).toBe(3 * 1205);
+});
+
+test('of a thousand things that come, change or come back at once some are drawn with each frame, and one whose element is asked for', async () => {
+  const { editor, page } = await open();
+  const all = Array.from({ length: 1000 }, (_, index) => Object.assign(new QZ_Rectangle2(), { eid: `more${index}`, cid: `more${index}` }));
+  const drawn = (text: string) => [...page.element.children].filter((element) => element.textContent === text).length;
+  QZ_ChangeManager.edit(all, (component) => page.addComponent(component));
+  expect([all.at(-1)?.element.isConnected, drawn('') < 1000]).toEqual([true, true]);
+  await expect.poll(() => drawn('')).toBe(1000);
+  QZ_ChangeManager.edit(all, (component) => Object.assign(component, { text: 'Later' }));
+  await nextFrame();
+  expect([drawn('') > 0, drawn('Later') > 0]).toEqual([true, true]);
+  editor.redrawNow();
+  expect(drawn('Later')).toBe(1000);
+  QZ_ChangeManager.edit(all, ({ eid }) => page.removeComponent(eid));
+  QZ_ChangeManager.execUndo();
+  expect(drawn('Later')).toBeLessThan(1000);
+  await expect.poll(() => drawn('Later')).toBe(1000);
 });
 
 test('what an undo or a co-editor has taken away is no longer selected', async () => {

@@ -8,6 +8,7 @@ import type { QZ_GroupManager } from '../QZ_GroupManager.ts';
 import type { QZ_Page } from '../QZ_Page.ts';
 import { QZ_PagePool } from '../QZ_PagePool.ts';
 import { groupForNew } from '../riding.ts';
+import { finishInTurns, type InSteps } from '../sharing/in-steps.ts';
 import type { SymbolHistory } from '../symbol-history.ts';
 import { writeCopied } from './copy-offset.ts';
 import { applyGroup, writeGroup } from './group-element.ts';
@@ -86,6 +87,8 @@ export interface Offset {
 export class Copy {
   /** The threads of a cut copy that stand on pages which this window does not have. */
   standing: ReadonlySet<string> = new Set();
+  /** The new ids that the `made` components have already, and the group for which they are meant. */
+  private renewed: { readonly ids: Map<string, string>; readonly into: string } | undefined;
 
   constructor(
     private readonly roots: readonly Element[],
@@ -135,17 +138,34 @@ export class Copy {
    * Returns the new components and groups that lie in no other new group.
    */
   addTo(page: QZ_Page, { dx = 0, dy = 0 }: Offset, into = ''): Owner[] {
-    const ids = new Map<string, string>();
+    const { renewed } = this;
+    this.renewed = undefined;
+    const areRenewed = renewed?.into === into;
+    // They were meant for another group.
+    if (renewed && !areRenewed) this.made = undefined;
+    const ids = areRenewed ? renewed.ids : new Map<string, string>();
     const groups = this.addGroups(page.groupManager, ids, into);
     const { components, moved } = this.createFor(page);
     for (const component of components) {
       component.GROUPID = ids.get(component.GROUPID) ?? groupForNew(component, into);
       component.moveBy(dx, dy);
-      renewIds(component, ids, moved.has(component));
+      if (!areRenewed) renewIds(component, ids, moved.has(component));
     }
-    for (const item of [...groups, ...components]) renewReferences(item, ids);
+    for (const item of areRenewed ? groups : [...groups, ...components]) renewReferences(item, ids);
     for (const component of components) page.addComponent(component);
     return [...groups.filter(({ parent }) => parent === into), ...components.filter(({ GROUPID }) => GROUPID === into || GROUPID === '')];
+  }
+
+  /** Gives the components their new ids ahead, while the user is answered: of thousands, that takes long. */
+  async renewAhead(into = ''): Promise<void> {
+    const { components } = this;
+    // Which of what was said is moved, and keeps its id, is known only when it is added.
+    if (this.renewed || (this.isCut && components.some(({ tip }) => tip))) return;
+    const ids = new Map<string, string>();
+    for (const { id } of this.groupElements) newIdFor(id, ids);
+    if (ids.has(into)) ids.set(into, into);
+    await finishInTurns(renewAll(components, ids));
+    this.renewed = { ids, into };
   }
 
   /**
@@ -174,11 +194,15 @@ export class Copy {
     return this.elements.map(createComponent);
   }
 
+  private get groupElements(): Element[] {
+    return [...(this.whole?.getElementsByTagName('qzgroup') ?? [])];
+  }
+
   private addGroups(manager: QZ_GroupManager, ids: Map<string, string>, into: string): QZ_Group[] {
-    const elements = new Map([...(this.whole?.getElementsByTagName('qzgroup') ?? [])].map((element) => [element.id, element]));
+    const elements = new Map(this.groupElements.map((element) => [element.id, element]));
     // A group that is pasted into itself only gets new members.
     if (elements.delete(into)) ids.set(into, into);
-    const groups = [...elements.keys()].map((old) => manager.ensureGroup(newIdFor(old, ids)));
+    const groups = [...elements.keys()].map((old) => manager.ensureGroup(ids.get(old) ?? newIdFor(old, ids)));
     for (const [index, element] of [...elements.values()].entries()) {
       const group = groups[index] as QZ_Group;
       applyGroup(element, group);
@@ -186,6 +210,17 @@ export class Copy {
       group.primary = false;
     }
     return groups;
+  }
+}
+
+function* renewAll(components: readonly QZ_Component[], ids: Map<string, string>): InSteps<void> {
+  for (const component of components) {
+    renewIds(component, ids);
+    yield;
+  }
+  for (const component of components) {
+    renewReferences(component, ids);
+    yield;
   }
 }
 
