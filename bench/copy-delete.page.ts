@@ -15,6 +15,8 @@ export default {
     await painted();
     return elapsed(async () => {
       await editor.editManager.duplicateComponent();
+      // All in this frame, as the bare browser does it.
+      editor.redrawNow();
       await painted();
       editor.editManager.deleteComponent();
       await painted();
