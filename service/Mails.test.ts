@@ -103,7 +103,7 @@ test('whoever asks for a new password reads whether mails leave, also for an add
   const post = await startTestPost();
   const ask = () => forgetPassword(service.url, 'stranger@example.com');
   post.mood = 'busy';
-  expect([await ask(), await ask(), post.turnedAway]).toEqual(['delayed', 'delayed', 1]);
+  expect([await ask(), await ask(), post.turnedAway]).toEqual(['delayed', 'delayed', 2]);
   post.mood = 'ready';
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 });
   onTestFinished(() => void vi.useRealTimers());
@@ -147,6 +147,16 @@ test('nor from one that is back since it was last asked, and has taken the mail'
   expect([await ask(username), await ask('stranger@example.com')]).toEqual(['delayed', 'delayed']);
 });
 
+test('nor from one that takes a single line at a time, which looks leave to the mails', async () => {
+  const service = await startTestService();
+  onTestFinished(() => service.close());
+  const post = await startTestPost();
+  const { username } = await service.signUp('cleo@example.com');
+  post.mostLines = 1;
+  expect(await forgetPassword(service.url, username)).toBe('sent');
+  await expect.poll(() => post.taken).toHaveLength(1);
+});
+
 test('the hour of a link to a new password begins when the mail server takes the mail', async () => {
   const service = await startTestService();
   onTestFinished(() => service.close());
@@ -165,7 +175,7 @@ test('the hour of a link to a new password begins when the mail server takes the
   letHoursPass(2);
   await send('forgotPassword.jsp', { uname });
   // Both mails, and the look that the first request has taken.
-  await expect.poll(() => post.turnedAway).toBe(3);
+  await expect.poll(() => post.turnedAway).toBe(6);
   post.mood = 'ready';
   await expect.poll(() => service.inside.mails.sendWaiting().then(() => post.taken.length)).toBe(2);
   await expect.poll(() => readdirSync(service.inside.mails.folder)).toEqual([]);

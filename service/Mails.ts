@@ -36,6 +36,8 @@ const patienceOfUsers = 4000;
 const mostFates = 10_000;
 const untilNextTry = 5 * 60_000;
 const untilNextLook = 10_000;
+/** Until the mail server has heard that a line has ended. */
+const untilFree = 500;
 const refused = '.refused';
 /** What a user may send within an hour, which is room to invite a company of 300 at once; and how many others hear of what they do meanwhile. */
 const [mostMails, mostNotices] = [400, 1000];
@@ -171,7 +173,11 @@ export class Mails {
     if (this.#underWay.has(file)) return { state: 'delayed' };
     this.#underWay.add(file);
     try {
-      await this.#sending(() => post(readMail(file)), cause);
+      await this.#sending(async () => {
+        // Some servers take one line at a time: a look must find it free, whether or not there is a mail.
+        await this.#looking;
+        await post(readMail(file));
+      }, cause);
       rmSync(file);
     } catch (error) {
       const { message, code, command, response, responseCode = 0 } = error as MailError;
@@ -251,7 +257,12 @@ async function withServer<Result>(work: (server: Transporter) => Promise<Result>
     socketTimeout: patience,
   });
   try {
-    return await work(server);
+    return await work(server).catch(async (error: MailError) => {
+      // One that takes few lines at a time greets the next with this while the last is ending.
+      if (error.code !== 'EPROTOCOL' || error.responseCode !== 421) throw error;
+      await pause(untilFree);
+      return work(server);
+    });
   } finally {
     server.close();
   }

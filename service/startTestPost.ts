@@ -15,7 +15,9 @@ export async function startTestPost() {
     /** The code with which it says so: after 421 it ends the line, and with 0 it does without a word. */
     fullCode: 452,
     taken: [] as { to: string; subject: string; text: string }[],
-    /** How many it had no time for. */
+    /** How many may have a line at once; one more is turned away. */
+    mostLines: Number.POSITIVE_INFINITY,
+    /** How many it had no time for. Each comes twice. */
     turnedAway: 0,
     url: '',
   };
@@ -29,8 +31,9 @@ export async function startTestPost() {
     allowInsecureAuth: true,
     closeTimeout: 1,
     onConnect: (_session, answer) => {
-      if (post.mood === 'busy') post.turnedAway++;
-      if (post.mood !== 'silent') answer(post.mood === 'busy' ? refusal(421, 'Busy') : null);
+      const isBusy = post.mood === 'busy' || server.connections.size > post.mostLines;
+      if (isBusy) post.turnedAway++;
+      if (post.mood !== 'silent') answer(isBusy ? refusal(421, 'Busy') : null);
     },
     onMailFrom: (_address, session, answer) => (post.full === 'MAIL FROM' ? sayFull(session, answer) : answer()),
     onRcptTo({ address }, session, answer) {

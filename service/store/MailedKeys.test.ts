@@ -45,11 +45,11 @@ test.for(links)('the link of an $path mail holds until the mail server has taken
   post.mood = 'busy';
   await ask();
   await ask();
-  await expect.poll(() => post.turnedAway).toBe(2);
+  await expect.poll(() => post.turnedAway).toBe(4);
   await service.restart();
   expect(await opens(first)).toEqual([true]);
   // The new start has tried both again: else the later one could arrive first.
-  await expect.poll(() => post.turnedAway).toBe(4);
+  await expect.poll(() => post.turnedAway).toBe(8);
 
   post.mood = 'ready';
   await expect.poll(() => service.inside.mails.sendWaiting().then(() => post.taken.length)).toBe(3);
