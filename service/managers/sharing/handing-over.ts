@@ -49,10 +49,12 @@ export async function handOverProjects(
   });
 }
 
-/** Whom the owner of a workspace or project has invited can still come when somebody else owns it. */
+/** Whom the owner of a workspace or project has invited, be it to a board of the workspace, can still come when somebody else owns it. */
 export function keepInvitations({ database }: Service, kind: 'space' | 'project', id: string, owner: UserRow, heir: UserRow): void {
+  const isThere = kind === 'space' ? '(spaceid = $id OR projectid IN (SELECT id FROM projects WHERE spaceId = $id))' : 'projectid = $id';
+  const values = { id, heir: heir.username, owner: owner.username };
   for (const inviter of ['invitedBy', 'handedBy'])
-    database.run(`UPDATE invitations SET ${inviter} = ? WHERE ${kind}id = ? AND ${inviter} = ?`, heir.username, id, owner.username);
+    database.run(`UPDATE invitations SET ${inviter} = $heir WHERE ${isThere} AND ${inviter} = $owner`, values);
 }
 
 /** All else that names a team is its shelves: brands, packs, templates, personas, skills and applications. */

@@ -143,10 +143,13 @@ test('an administrator who has left comes back neither by an invitation of their
   await projects.addCollaborator(ada, await newProject(), 'one@elsewhere.example', 'Editor');
   expect([await join(lastKey()), roleOf('one')]).toEqual([true, undefined]);
   // Whom the former owner has invited can still come to the next one.
+  const board = await newProject('left');
+  await projects.addCollaborator(ada, board, 'guest@elsewhere.example', 'Reviewer');
+  const ofGuest = lastKey();
   await members.addCollaborator(ada, 'left', cleo.username, 'Editor');
   await service.manager<QZ_TeamManager>('QZ_TeamManager').answerSeat(cleo, ada.company, true);
   expect(await spaces.changeOwner(ada, { id: 'left' }, cleo.username)).toContain('newclientid');
-  expect([await join(ofBoss), roleOf('boss')]).toEqual([true, 'Editor']);
+  expect([await join(ofBoss), roleOf('boss'), await join(ofGuest)]).toEqual([true, 'Editor', true]);
 });
 
 test('whoever moves an account to another address takes nothing along that waits at the former one', async () => {
