@@ -116,7 +116,7 @@ export class Meetings {
   /** Tells the automations that wait for the end of a meeting, with what was written meanwhile. */
   private noteEnd({ projectId, guests, start }: Meeting): void {
     const minutes = Math.max(1, Math.round((Date.now() - start) / 60_000));
-    const { messages } = this.service.use(Chats).history(projectId);
+    const { messages } = this.service.use(Chats).historyForAll(projectId);
     const written = messages.filter(({ createDate }) => Date.parse(createDate) >= start);
     const chat = written.map(({ creatorFirstName, message }) => `${creatorFirstName}: ${chatMessageText(message)}`).join('\n');
     const words = `A meeting of ${[...guests].join(', ')} has ended after ${minutes} min.${chat && `\nThey wrote:\n${chat}`}`;

@@ -9,6 +9,7 @@ import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts'
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { proofOf } from '#contract/remote-call.ts';
 import { joinString } from '#contract/rooms/room.ts';
+import { Happenings } from '../automations/Happenings.ts';
 import { startTestService } from '../startTestService.ts';
 import { Meetings } from './Meetings.ts';
 
@@ -67,6 +68,19 @@ test('a stranger cannot join, and a member who is removed is put out', async () 
   expect(service.inside.use(Meetings).find(project)?.members).toEqual([ada.username]);
   await removed;
   expect((await told)[0].peers).toHaveLength(1);
+});
+
+test('automations hear of what was written in a meeting only what everybody there may read', async () => {
+  const note = vi.spyOn(service.inside.use(Happenings), 'note');
+  const project = await newProject();
+  const { ask } = await inMeeting(ada, project);
+  const room = await inRoom(ada, project);
+  await room.send('textmsg', { id: 'early', message: 'They pay twice' });
+  await projects.addCollaborator(ada, project, stranger.username, 'Reviewer');
+  await room.send('textmsg', { id: 'late', message: 'Welcome' });
+  await ask('leave');
+  const words = expect.stringMatching(/^A meeting of Ada Byron has ended.*\nThey wrote:\nAda: Welcome$/);
+  await expect.poll(() => note.mock.lastCall).toEqual(['meeting', project, words]);
 });
 
 test('whoever may be there gets a password of the relay that soon ends; without a secret all have the one that is set', async () => {

@@ -206,6 +206,12 @@ test('whoever is invited while Veka answers in the team chat reads nothing that 
   await window.send('textmsg', { id: 'last', message: '@veka so?', veka: { reqid: 'last', context: null } });
   await window.until(({ message }) => message === 'Twice, then.');
   expect(words()).toContain('twice as much');
+  // Nor what she says when she knows it from her own answer alone.
+  for (let index = 0; index < 38; index++) await window.send('textmsg', { id: `more${index}`, message: 'Hm' });
+  script = () => 'Twice as ever.';
+  await window.send('textmsg', { id: 'end', message: '@veka so?', veka: { reqid: 'end', context: null } });
+  await window.until(({ message }) => message === 'Twice as ever.');
+  expect(words()).toMatch(/^(?!.*twice as much).*Twice, then/s);
   await letIn(1);
   expect(await read(await join(lin))).toMatch(/@veka so\?(?!.*[Tt]wice)/);
 });

@@ -49,7 +49,7 @@ export class Chats {
   }
 
   historyFor(caller: Caller, projectId: string, before?: string | null): ChatHistory {
-    return this.history(projectId, before, this.#beginningFor(caller.user, caller.project(projectId)));
+    return this.#history(projectId, before, this.#beginningFor(caller.user, caller.project(projectId)));
   }
 
   /** Whether the user may read what was said there at that time. */
@@ -58,12 +58,19 @@ export class Chats {
     return project !== undefined && this.#beginningFor(user, project) <= date;
   }
 
-  /** The newest messages that everybody there may read: what answers them is read by all. */
+  /** The newest messages that everybody there may read: what is made of them reaches all. */
   historyForAll(projectId: string): ChatHistory {
-    return this.history(projectId, null, sinceWhenAll(this.service, projectId));
+    return this.#history(projectId, null, sinceWhenAll(this.service, projectId));
   }
 
-  history(projectId: string, before?: string | null, since = 0): ChatHistory {
+  /** The date of the oldest message among these, and among those that they may draw on. */
+  oldestOf(projectId: string, messages: readonly ChatMessage[]): number {
+    const sql = `SELECT min(coalesce(since, createDate)) AS oldest FROM chatMessages
+      WHERE projectid = ? AND id IN (SELECT value FROM json_each(?))`;
+    return this.database.get<{ oldest: number | null }>(sql, projectId, JSON.stringify(messages.map(({ id }) => id)))?.oldest ?? 0;
+  }
+
+  #history(projectId: string, before: string | null | undefined, since: number): ChatHistory {
     const end = Number(before) || Number.MAX_SAFE_INTEGER;
     const rows = this.database.all<Row>(
       `${selection} WHERE projectid = ? AND seq < ? AND coalesce(since, chatMessages.createDate) >= ? ORDER BY seq DESC LIMIT ?`,

@@ -12,7 +12,7 @@ const heard = 40;
 
 interface Handoff {
   readonly id: string;
-  /** The date of the oldest message that was heard for it. */
+  /** The date of the oldest message that it may draw on. */
   readonly since: number;
 }
 
@@ -36,7 +36,7 @@ export class Mentions {
     this.running.add(projectId);
     const before = this.before(projectId, asked.id);
     const handoff = randomUUID();
-    const since = Date.parse((before[0] ?? asked).createDate);
+    const since = this.service.use(Chats).oldestOf(projectId, [...before, asked]);
     this.handoffs.set(socket, { id: handoff, since });
     let functions: HandoffMessage['functions'];
     const hand = (state: HandoffMessage['state']) =>

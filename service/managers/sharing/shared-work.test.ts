@@ -126,7 +126,7 @@ test('what somebody has said and done in a team stays when they have no account 
   expect(await feedback.findForgedEntries(olaf, 'Wall', [{ ...pinned }])).toEqual([]);
   const [done] = await projects.listSpaceActivity(olaf, olaf.company, 'Review', 10, 0, 'noor', 'all');
   expect(done).toMatchObject({ creator: '', creatorName: 'noor Byron', label: 'Wall' });
-  expect(service.inside.use(Chats).history('Wall').messages).toEqual([
+  expect(service.inside.use(Chats).historyForAll('Wall').messages).toEqual([
     expect.objectContaining({ creatorFirstName: 'noor', message: 'Hello' }),
   ]);
 });
