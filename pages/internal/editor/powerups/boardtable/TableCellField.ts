@@ -1,6 +1,5 @@
 import { giveUpIn } from '#common/kept/typing.ts';
 import { joinUnfinished } from '#common/unfinished.ts';
-import { mergePlainWords } from '#common/utils/merge-words.ts';
 import { storingWhileWritten } from '#common/utils/storing-while-written.ts';
 import { keepLostWords, offerLostWords } from '#common/widgets/lost-words.ts';
 import { typedNumber } from '#contract/numbers.ts';
@@ -8,6 +7,7 @@ import type { Sticky, TableField, TableFieldType } from '#contract/powerups/boar
 import type { OfCell } from '#contract/powerups/boardtable.ts';
 import { localCell } from '#contract/settle-cells.ts';
 import { OneStep } from '#editor/model/undo/OneStep.ts';
+import { joinedCell } from '../base/joined-cell.ts';
 import { pasteAt } from './clipboard.ts';
 import { pressTableKeyWhileWriting } from './keys.ts';
 import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
@@ -156,7 +156,7 @@ export class TableCellField {
     if (!undo || this.isConverted || (value === stored && !isGone)) return;
     // The number of somebody else stays, and the old one until its user has left the cell.
     if (this.isUnread && (!isEnd || table.valueAt(cell) !== this.numberOf(stored))) return;
-    const text = this.isText && present.trim() && present !== stored ? mergePlainWords(stored, value, present) : value;
+    const text = this.isText && present.trim() ? joinedCell({ first: this.first, stored, value }, present) : value;
     this.stored = value;
     const write = () => {
       if (isGone) table.change('deletenote', { ...cell, noteId });

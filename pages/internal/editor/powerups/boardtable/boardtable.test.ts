@@ -457,6 +457,18 @@ test('what somebody writes while another changes the type of the field becomes a
   await expect.element(page.getByText('Somebody else has deleted this cell.')).toBeVisible();
 });
 
+test('what somebody else writes in the same cell meanwhile parts no words of the one who goes on there', async () => {
+  const { table, rows, enterAt } = await open();
+  const cell = { rowId: table.document?.rows[0]?.id ?? '', fieldId: table.document?.cols[0]?.id ?? '' };
+  table.change('settext', { ...cell, text: '' });
+  await enterAt(0, 0);
+  await userEvent.keyboard('Ada');
+  await expect.poll(() => rows()[1]).toBe('Ada|3.14159|new|');
+  await othersChange(table, 'settext', { ...cell, text: 'Grace' });
+  await userEvent.keyboard(' Lovelace{Enter}');
+  await expect.poll(() => rows()[1]).toBe('Ada Lovelace Grace|3.14159|new|');
+});
+
 test('an undo brings a text back into a field that somebody else has given another type, or offers it', async () => {
   const { table, rows } = await open();
   const [fieldId, [first, second] = []] = [table.document?.cols[0]?.id ?? '', table.document?.rows.map(({ id }) => id)];

@@ -1,11 +1,11 @@
-import { mergePlainWords } from '#common/utils/merge-words.ts';
 import { storingWhileWritten } from '#common/utils/storing-while-written.ts';
 import { type CellPlace, getCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import { isFormula } from '#contract/powerups/spreadsheet/formats.ts';
 import { lineNames } from '#contract/powerups/spreadsheet/lines.ts';
-import { type CopiedCell, isNumeric, type Worksheet } from '#contract/powerups/spreadsheet.ts';
+import type { CopiedCell, Worksheet } from '#contract/powerups/spreadsheet.ts';
 import { customsIn } from '#contract/settle-cells.ts';
 import { OneStep } from '#editor/model/undo/OneStep.ts';
+import { joinedCell } from '../base/joined-cell.ts';
 import { aroundCell } from './around-cell.ts';
 import { pasteWhileWriting } from './clipboard.ts';
 import { cellsFrom } from './delimited.ts';
@@ -117,15 +117,9 @@ export class SheetCellField {
     return this.element.value.replace(/^＝/, '=');
   }
 
-  /** The words of everybody who has written here meanwhile. Of numbers and formulas the last one holds. */
   private get joined(): string {
     const { present, stored, first, value } = this;
-    if (present === stored) return value;
-    if (value === first) return present;
-    if (!isWords(value) || !isWords(present)) return value;
-    const others = present.split(/\s+/);
-    const hasOwn = stored !== first && stored.split(/\s+/).every((word) => others.includes(word));
-    return mergePlainWords(hasOwn ? stored : first, value, present);
+    return joinedCell({ first, stored, value }, present);
   }
 
   /** What the cell is to hold: the text as it was typed, unless others would read it otherwise. */
@@ -160,5 +154,3 @@ export class SheetCellField {
     this.step.add(undo, write);
   }
 }
-
-const isWords = (text: string): boolean => !isFormula(text) && !isNumeric(text);
