@@ -6,6 +6,15 @@ import { Wire } from './Wire.ts';
 
 const stage = await Stage.share();
 
+/** The service is away, and the user closes the window. */
+async function loseAndClose(page: Page): Promise<void> {
+  await page.evaluate(() => hands.loseConnection(60_000));
+  await page.waitForFunction(() => hands.main.rtc?.keptKnown);
+  // What is asked after it is answered once it has reached the disk.
+  expect(await page.evaluate(() => hands.apart.drawer())).toEqual([]);
+  await page.close();
+}
+
 test('after the way back from a backup a window that was away shows what the others do, and offers what that lacks', async () => {
   const windows = await Windows.start(stage, { drawingType: 'mindcove' });
   onTestFinished(() => windows.end());
@@ -55,31 +64,39 @@ test('after the way back from a backup one is offered what one had written on a 
   await expect.poll(() => grace.evaluate(() => hands.apart.drawer())).toEqual([expect.stringContaining('Written after the backup')]);
 });
 
-test('a board that was made after the backup is offered by the windows that show it, and wherever their user goes then', async () => {
-  const windows = await Windows.start(stage, { drawingType: 'mindcove' });
-  onTestFinished(() => windows.end());
-  const goBack = await windows.backUp();
-  const { projects, user } = windows;
-  const data = '<qzproject><page eid="first" pageName="First"></page></qzproject>';
-  await projects.create(user, { id: 'later', title: 'Later', projectType: 'uidrawing', drawingType: 'mindcove', data });
-  const open = (id: string) => ({ id, company: user.company });
-  const given = { service: windows.url, user: JSON.stringify(user), seed: '1', drawingType: 'mindcove' };
-  const window = await stage.openWindow(given);
-  onTestFinished(() => window.context().close());
-  await window.evaluate(({ id, company }) => hands.open(id, company), open('later'));
-  await window.evaluate(async () => {
-    const { editorController: editor } = hands.main;
-    await editor.invokeComponent('QZ_Note2', 'new_noundo', 0, 0, { values: { text: 'Written after the backup' }, noselectcomp: true });
-    await editor.saveProject();
-  });
-  await goBack();
-  const isOffered = [expect.stringContaining('Written after the backup')];
-  await expect.poll(() => window.evaluate(() => hands.apart.drawer())).toEqual(isOffered);
-  await window.close();
-  const next = await stage.openWindow(given, window.context());
-  await next.evaluate(({ id, company }) => hands.open(id, company), open('project'));
-  await expect.poll(() => next.evaluate(() => hands.apart.drawer())).toEqual(isOffered);
-});
+test.each(['show it', 'showed it when the service was lost'])(
+  'a board that was made after the backup is offered by the windows that %s, and wherever their user goes then',
+  async (way) => {
+    const windows = await Windows.start(stage, { drawingType: 'mindcove' });
+    onTestFinished(() => windows.end());
+    const goBack = await windows.backUp();
+    const { projects, user } = windows;
+    const data = '<qzproject><page eid="first" pageName="First"></page></qzproject>';
+    await projects.create(user, { id: 'later', title: 'Later', projectType: 'uidrawing', drawingType: 'mindcove', data });
+    const open = (id: string) => ({ id, company: user.company });
+    const given = { service: windows.url, user: JSON.stringify(user), seed: '1', drawingType: 'mindcove' };
+    const window = await stage.openWindow(given);
+    onTestFinished(() => window.context().close());
+    await window.evaluate(({ id, company }) => hands.open(id, company), open('later'));
+    await window.evaluate(async () => {
+      const { editorController: editor } = hands.main;
+      await editor.invokeComponent('QZ_Note2', 'new_noundo', 0, 0, { values: { text: 'Written after the backup' }, noselectcomp: true });
+      await editor.saveProject();
+    });
+    const isOffered = [expect.stringContaining('Written after the backup')];
+    if (way === 'show it') {
+      await goBack();
+      await expect.poll(() => window.evaluate(() => hands.apart.drawer())).toEqual(isOffered);
+      await window.close();
+    } else {
+      await loseAndClose(window);
+      await goBack();
+    }
+    const next = await stage.openWindow(given, window.context());
+    await next.evaluate(({ id, company }) => hands.open(id, company), open('project'));
+    await expect.poll(() => next.evaluate(() => hands.apart.drawer())).toEqual(isOffered);
+  },
+);
 
 test('what a window saves before it hears of the way back from a backup does not take the place of what that has', async () => {
   const windows = await Windows.start(stage, { drawingType: 'mindcove' });
@@ -133,21 +150,14 @@ test('whoever has closed their window before the service comes back with a backu
     windows.pages.splice(1, 1, page);
     return page;
   };
-  const lose = async (page: Page) => {
-    await page.evaluate(() => hands.loseConnection(60_000));
-    await page.waitForFunction(() => hands.main.rtc?.hasKeptKnown);
-    // By then it has reached the disk.
-    expect(await page.evaluate(() => hands.apart.drawer())).toEqual([]);
-    await page.close();
-  };
   // An outage alone says nothing.
-  await lose(before);
+  await loseAndClose(before);
   const between = await open();
   await windows.quiet();
   await expect.poll(() => between.evaluate(() => hands.apart.drawer())).toEqual([]);
   await between.evaluate(write, ['QZ_Note2', 'Written long after the backup'] as const);
   await windows.quiet();
-  await lose(between);
+  await loseAndClose(between);
   await goBack();
   const after = await open();
   await expect.poll(() => after.evaluate(() => hands.apart.drawer())).toEqual([expect.stringContaining('Written long after the backup')]);

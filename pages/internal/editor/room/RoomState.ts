@@ -46,8 +46,8 @@ export class RoomState {
   /** The state of the service's data, by its name, and whether that is another than when this window was last in the room. */
   dataName = '';
   isSetBack = false;
-  /** What the service had as it was lost lies on this machine. */
-  hasKeptKnown = false;
+  /** The thing in the drawer that has what the service had as it was lost. */
+  keptKnown = '';
   /** The service has let this window in, at least once. */
   wasIn = false;
   /** The sessions that this window had when it went offline, the oldest first. */

@@ -11,10 +11,9 @@ import { cannotSave } from '../canvas/project/saving.ts';
 import { leaveReadonly } from '../canvas/text-editing/taken-away.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { RoomController } from './RoomController.ts';
+import { newerThanService } from './set-back.ts';
 
 const accessTime = 5000;
-
-const newerThanService = 'The service went back to a state from before this project';
 
 /** Stands its time: the refusals that follow from it say less. */
 export const onlyLooking = 'You can only look at this project now.';
