@@ -203,11 +203,17 @@ export const roomFetchingOperations = {
     return { seq: this.isBehind(document) ? certain : Math.max(shown, seq), writer: own.writer, number, replaces };
   },
 
-  /** Work that was left behind, and not what the service has, is on the page now. */
-  replace(page: QZ_Page): void {
+  /** Other content than what the service has is on the page now. What others have done since `seq`, while it was read, belongs on it too. */
+  async replace(page: QZ_Page, seq = 0): Promise<void> {
     this.replacing.add(page.eid);
-    this.pages.set(page, new SharedPage(page, this.own, this.shown));
-    this.held.delete(page.eid);
+    await this.inTurn(async () => {
+      const later = (this.held.get(page.eid) ?? []).filter((edit) => edit.seq > seq && !this.own.has(edit));
+      this.held.delete(page.eid);
+      const shared = new SharedPage(page, this.own, this.shown);
+      for (const edit of later) await shared.take(edit);
+      shared.seq = this.shown;
+      this.pages.set(page, shared);
+    });
     this.takeRefusedBack();
     if (this.sessionCount > 1) void this.editor.saveProject();
   },

@@ -40,7 +40,7 @@ export class ContentUndo implements QZ_UndoDAO {
    */
   static async renew(editor: EditorController, page: QZ_Page, source: QZ_Page, stay: readonly QZ_Component[]): Promise<boolean> {
     try {
-      const replaced = await exchange(editor, page, source, stay);
+      const replaced = await exchange(editor, page, source, () => stay);
       const undo = new ContentUndo(editor, page, Promise.resolve(replaced));
       // The user may have gone on to another page. This one has just been read: its text is known, and stays so.
       if (replaced) withoutChange([page], () => withPageOpen(page, () => QZ_ChangeManager.addUndo(undo)));
@@ -73,9 +73,11 @@ export class ContentUndo implements QZ_UndoDAO {
       keepForm(source, text);
       const { pins } = keepComments(page, source);
       const isInUse = ({ writtenByOthers }: QZ_Component) => writtenByOthers > 0;
-      const others = page.childComponents.data.filter((each) => !pins.includes(each) && (!brought?.has(each.cid) || isInUse(each)));
-      if (others.some(isInUse)) display_ActionIndicator('Others have written in this meanwhile, so it stays');
-      return await exchange(editor, page, source, [...others, ...pins]);
+      return await exchange(editor, page, source, () => {
+        const others = page.childComponents.data.filter((each) => !pins.includes(each) && (!brought?.has(each.cid) || isInUse(each)));
+        if (others.some(isInUse)) display_ActionIndicator('Others have written in this meanwhile, so it stays');
+        return [...others, ...pins];
+      });
     } catch (error) {
       showAgain(editor, page);
       tellProblem(error);
@@ -99,11 +101,12 @@ function showAgain(editor: WritableEditor, page: QZ_Page): void {
   editor.redraw();
 }
 
+/** What stays is asked for when the page is about to leave its place: others may go on until then. */
 async function exchange(
   editor: WritableEditor,
   page: QZ_Page,
   source: QZ_Page,
-  stay: readonly QZ_Component[],
+  whatStays: () => readonly QZ_Component[],
 ): Promise<Replaced | undefined> {
   if (editor.page !== page) return undefined;
   editor.pageloaded = false;
@@ -119,6 +122,6 @@ async function exchange(
   const before = formOf(page);
   const brought = new Set(source.childComponents.data.map(({ cid }) => cid));
   const { updateDate, ...saved } = page.pagedata;
-  await editor.renewPage(page, { ...saved, ...(updateDate && { updateDate }) }, withComponents(formOf(source), stay));
+  await editor.renewPage(page, { ...saved, ...(updateDate && { updateDate }) }, withComponents(formOf(source), whatStays()));
   return { compressedData: compress(before), brought };
 }

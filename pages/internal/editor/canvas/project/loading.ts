@@ -200,7 +200,7 @@ export const loadingOperations = {
     if (!draft) await this.applySymbolUpdates(page);
     if (draft) page.changed = true;
     if (asked.content) keepForm(page, asked.content);
-    if (draft) qz_main.rtc?.replace(page);
+    if (draft) await qz_main.rtc?.replace(page, asked.content ? 0 : answer?.unsaved?.seq);
     else await qz_main.rtc?.followPage(page, answer?.unsaved);
     // Asking for them takes as long as reading hundreds of components.
     if (page.childComponents.size() > many) await giveWay();
@@ -236,6 +236,7 @@ export const loadingOperations = {
     const endKeeping = (writing || inside) && keepTypedKeys(typed, isAwaited);
     const [undo, redo] = [[...page.undo], [...page.redo]];
     const selected = this.selectedItems.map((item) => (isGroup(item) ? item.GROUPID : item.cid));
+    if (content) qz_main.rtc?.expectPage(page.eid);
     page.remove();
     if (content) Object.assign(page, pageLookOf(new QZ_Page()));
     answers.set(page, { answer, content });

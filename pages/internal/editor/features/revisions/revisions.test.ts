@@ -6,6 +6,7 @@ import { endNotice, shownNotice } from '#common/widgets/notice.ts';
 import type { Pin } from '../../components/pins/Pin.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Kanban_ID } from '../../powerups/kanban/QZ_Kanban_ID.ts';
+import { RoomController } from '../../room/RoomController.ts';
 import type { RevisionStore } from '../../store/ProjectStore.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { pressInDialog } from '../../testing/press.ts';
@@ -95,6 +96,33 @@ test('whoever goes to another page while a large one is restored, or that undone
   await editor.viewPage(restored);
   QZ_ChangeManager.execUndo();
   await expect.poll(() => editor.pageloaded && kinds()?.at(-1)).toBe('QZ_Circle2');
+});
+
+test('what somebody else adds while a large page is restored, or that undone, lies on it afterwards', async () => {
+  const { editor, pageOf, revisions } = await open(largePage);
+  const room = new RoomController(editor);
+  qz_main.rtc = room;
+  room.followTree({ seq: 0, edits: [] });
+  await room.followPage(pageOf('a'), { seq: 0, edits: [] });
+  let seq = 0;
+  const hearOf = (cid: string) => {
+    const componentXML = `<component type="QZ_Circle2" eid="${cid}" cid="${cid}"><settings></settings></component>`;
+    const queue = [{ componentObj: null, componentXML, pasteInPlace: false, componentParent: null }];
+    const changeobj = { type: 'undoChange', components: JSON.stringify([{ componentQueue: queue }]), currentGroupEdit: null } as const;
+    room.receive({ cmd: 'changesync', pageid: 'a', document: 'a', writer: 'grace', number: ++seq, seq, changeobj } as never);
+  };
+  const added = () => editor.pageloaded && ['b', 'c', 'd'].filter((cid) => editor.page?.getComponentByCID(cid));
+  const renewPage = editor.renewPage.bind(editor);
+  editor.renewPage = (...given) => {
+    const renewing = renewPage(...given);
+    hearOf(seq === 0 ? 'b' : 'd');
+    return renewing;
+  };
+  await revisions.restoreRevision();
+  expect(added()).toEqual(['b']);
+  QZ_ChangeManager.execUndo();
+  hearOf('c');
+  await expect.poll(added).toEqual(['b', 'c', 'd']);
 });
 
 test('whoever leaves before a revision is restored is asked, or reads on the other page that it was not', async () => {
