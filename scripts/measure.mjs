@@ -26,6 +26,8 @@ export async function measureAll(files) {
     if (files.some(isForPage)) await buildPage(pageFile, pages);
     for (const file of files) {
       const [code] = await once(fork(join(import.meta.dirname, 'measure-one.mjs'), [file, pages]), 'exit');
+      // It was killed, as where the memory is full, and has said nothing.
+      if (code === null) console.log(`${nameOf(file)} failed`);
       areGood &&= code === 0;
     }
   } finally {
