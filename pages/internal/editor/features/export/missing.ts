@@ -1,6 +1,7 @@
 import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { notice } from '#common/widgets/notice.ts';
 import { alert } from '#common/widgets/questions.ts';
-import type { DrawnSheet } from '#contract/main/sheets.ts';
+import { type DrawnSheet, possibleScale } from '#contract/main/sheets.ts';
 import { actionsOn, allActions, isChange } from '../../model/interactions.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
@@ -13,6 +14,16 @@ export function tellMissing(drawn: readonly (Pick<DrawnSheet, 'isWhole'> & { rea
   const detail = `Not everything on ${names.join(', ')} could be drawn ${remedy}`;
   void alert('Something is missing', { detail });
 }
+
+/** Tells the user which pages are so large that nobody can read them in one picture. */
+export function tellUnreadable(
+  drawn: readonly (Pick<DrawnSheet, 'width' | 'height'> & { readonly page: { readonly pageName: string } })[],
+): void {
+  const names = drawn.flatMap((each) => (possibleScale(each, 1) < readable ? `“${each.page.pageName}”` : []));
+  if (names.length > 0) notice(`${names.join(', ')}: too large to be read in a picture. A PDF can be enlarged.`, { time: 10_000 });
+}
+/** The least scale at which the words of a page can be guessed. */
+const readable = 0.3;
 
 /** Tells the user which interactions of the pages are missing from an export: only links work there, or whatever a click does. */
 export function tellPlayedOnly(pages: readonly QZ_Page[], hasClicks = false): void {
