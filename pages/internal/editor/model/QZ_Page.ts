@@ -1,6 +1,7 @@
 import { assetURL } from '#common/records/asset-addresses.ts';
 import { areOverlapping, type Box } from '#common/utils/geometry.ts';
 import type { PageFrames } from '../components/sections/PageFrames.ts';
+import { Arrivals, isLarge } from './Arrivals.ts';
 import { ConnectorIndex } from './ConnectorIndex.ts';
 import { OrderedList } from './OrderedList.ts';
 import type { QZ_Component } from './QZ_Component.ts';
@@ -27,10 +28,6 @@ export interface ViewDependent {
   followScale(): void;
 }
 
-/** How many elements of tables and the like come into view in one frame. Components with no more than so many others do not count. */
-const [elementsAtOnce, elementsOfSmall] = [500, 20];
-/** A longer text takes the browser its time, too: so many letters of it as much as an element. */
-const [longText, lettersPerElement] = [500, 80];
 const nowhere: Box = { x: Number.NaN, y: Number.NaN, width: 0, height: 0 };
 
 /** A page of the project with its components, or a folder that only orders other entries. */
@@ -99,8 +96,7 @@ export class QZ_Page {
   layer: HTMLElement | null = null;
   /** What has no place in the layer yet, the next one last. */
   private undrawn: QZ_Component[] = [];
-  /** What is in view and waits for its turn. */
-  private awaited: readonly QZ_Component[] = [];
+  private readonly arrivals = new Arrivals();
   /** Only components that reach into it are drawn; without it, as in a picture, all are. */
   drawnArea: Readonly<Box> | null = null;
 
@@ -213,12 +209,12 @@ export class QZ_Page {
     this.drawnArea = nowhere;
     for (const component of large) if (component.onPage === this) component.enter(layer);
     this.drawnArea = drawnArea;
-    this.awaited = large;
+    this.arrivals.await(large);
   }
 
   /** Whether components wait for their turn. */
   get isBehind(): boolean {
-    return this.awaited.length > 0;
+    return this.arrivals.isBehind;
   }
 
   /** Draws for so many milliseconds. True once all is in the layer. */
@@ -249,17 +245,11 @@ export class QZ_Page {
       } else if (component.isDrawn) component.renderIfNear();
       else (areOverlapping(component.outerBox, shown) ? inView : around).push(component);
     }
-    let left = others === Number.POSITIVE_INFINITY ? others : elementsAtOnce;
-    const wanted = [...fromMiddle(inView, shown), ...around.slice(0, others)];
-    const count = wanted.findIndex((component) => {
-      if (left <= 0) return true;
-      component.renderIfNear();
-      left -= Math.max(0, component.element.getElementsByTagName('*').length - elementsOfSmall) + longPartOf(component) / lettersPerElement;
-      return false;
-    });
-    this.awaited = count < 0 ? [] : wanted.slice(count, inView.length);
-    for (const component of this.awaited) component.showPlace?.();
-    return count < 0 && around.length <= others;
+    if (others < Number.POSITIVE_INFINITY)
+      return this.arrivals.bring(fromMiddle(inView, shown), around.slice(0, others)) && around.length <= others;
+    this.arrivals.await([]);
+    for (const component of [...inView, ...around]) component.renderIfNear();
+    return true;
   }
 
   followScale(): void {
@@ -300,7 +290,7 @@ export class QZ_Page {
     this.layer?.remove();
     this.layer = null;
     this.undrawn = [];
-    this.awaited = [];
+    this.arrivals.await([]);
     this.drawnArea = null;
   }
 
@@ -355,9 +345,6 @@ export class QZ_Page {
     if (this.layer) component.leaveLayer();
   }
 }
-
-const longPartOf = ({ text = '' }: QZ_Component & { readonly text?: string }): number => Math.max(0, text.length - longText);
-const isLarge = (component: QZ_Component): boolean => component.showPlace !== undefined || longPartOf(component) > 0;
 
 /** What lies in the middle of the box comes first. */
 function fromMiddle(components: readonly QZ_Component[], { x, y, width, height }: Box): readonly QZ_Component[] {

@@ -76,6 +76,31 @@ test('a note that is full is cut when it comes back into view, also where fonts 
   await expect.poll(overflow).toBe('hidden');
 });
 
+test('a note that only seems to be full, as its lines stand close, is not cut', async () => {
+  const text = `${'i'.repeat(11)} `.repeat(40).trim();
+  const note = `<component type="QZ_Note2" eid="note" cid="note" x="10" y="10" w="180" h="250"><settings><property name="text" type="String">${text}</property><property name="lineHeight" type="Number">0.5</property></settings></component>`;
+  const { editor } = await openTestEditor({ page: pageWith([note]) });
+  editor.start();
+  const words = editor.getComponentById('note')?.element.querySelector('[data-words]') as HTMLElement;
+  expect(words.style.overflow).toBe('hidden');
+  await expect.poll(() => words.style.overflow).toBe('');
+});
+
+test('thousands of small things come into view over several frames, those in the middle first', async () => {
+  const boxes = Array.from({ length: 2000 }, (_, index) => box(`r${index}`, (index % 50) * 100, Math.floor(index / 50) * 100));
+  const { editor, pageOf } = await openTestEditor({ page: pageWith(boxes) });
+  editor.start();
+  const { data } = pageOf('page').childComponents;
+  const countDrawn = () => data.filter(({ isDrawn }) => isDrawn).length;
+  const before = countDrawn();
+  editor.zoomTo(0.1);
+  while (countDrawn() === before) await nextFrame();
+  expect(countDrawn()).toBeLessThan(data.length / 2);
+  const { x, y } = editor.viewCenter;
+  expect(data.find((component) => Math.hypot(component.x - x, component.y - y) < 100)?.isDrawn).toBe(true);
+  await expect.poll(countDrawn).toBe(data.length);
+});
+
 test('zooming in again leaves out what zooming out has drawn', async () => {
   const { editor, drawn } = await openColumn();
   editor.zoomTo(0.1);

@@ -16,7 +16,14 @@ const aspects = [fill, shadow, sideBorder, border, corners, ...letters];
 export const box = (component: Written, own: StyleInfo = {}): TemplateResult => write(component, aspects, own);
 
 /** The same, whose text ends at its edge. */
-export const cutBox = (component: Written, own: StyleInfo = {}): TemplateResult => write(component, aspects, own, cutWhereFull());
+export const cutBox = (component: Written, own: StyleInfo = {}): TemplateResult =>
+  write(component, aspects, own, cutWhereFull(isSurelyFull(component)));
+
+/** Whether its letters would need more room even if they were narrow. */
+function isSurelyFull(component: Written & { readonly fontSize?: number }): boolean {
+  const { text = '', fontSize = 14, width, height } = component;
+  return !text.includes('<') && text.length * (fontSize / 3) * fontSize > width * height;
+}
 
 /** Shows the text alone, within a drawing that shows the rest itself. */
 export const words = (component: Written, own: StyleInfo = {}): TemplateResult => write(component, letters, own);

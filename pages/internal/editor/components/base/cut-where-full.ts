@@ -1,5 +1,5 @@
 import { noChange } from 'lit';
-import { Directive, directive, type ElementPart } from 'lit/directive.js';
+import { Directive, type DirectiveParameters, directive, type ElementPart } from 'lit/directive.js';
 
 /** What has been drawn with it, for when the letters of another font come. */
 const known = new WeakSet<Element>();
@@ -7,32 +7,36 @@ const known = new WeakSet<Element>();
 /** Hears of each element once, when it is laid out and before it is painted. What is hidden, as far from the view, is heard of when it shows. */
 const laidOut = new ResizeObserver((entries) => {
   const elements = entries.map(({ target }) => target as HTMLElement).filter(({ offsetParent }) => offsetParent);
-  const full = elements.filter((element) => element.scrollHeight > element.clientHeight || element.scrollWidth > element.clientWidth);
-  for (const element of elements) laidOut.unobserve(element);
-  for (const element of full) element.style.overflow = 'hidden';
+  const full = new Set(
+    elements.filter((element) => element.scrollHeight > element.clientHeight || element.scrollWidth > element.clientWidth),
+  );
+  for (const element of elements) {
+    laidOut.unobserve(element);
+    element.style.overflow = full.has(element) ? 'hidden' : '';
+  }
 });
 
-function measureSoon(element: HTMLElement): void {
-  element.style.overflow = '';
+function measureSoon(element: HTMLElement, isFull = false): void {
+  element.style.overflow = isFull ? 'hidden' : '';
   laidOut.observe(element);
 }
 
 class CutWhereFull extends Directive {
-  render(): unknown {
+  render(_isFull: boolean): unknown {
     return noChange;
   }
 
-  override update({ element }: ElementPart): unknown {
+  override update({ element }: ElementPart, [isFull]: DirectiveParameters<this>): unknown {
     known.add(element);
     laidOut.unobserve(element);
-    measureSoon(element as HTMLElement);
+    measureSoon(element as HTMLElement, isFull);
     return noChange;
   }
 }
 
 /**
  * Cuts off what an element has no room for, and only where there is such: all that is cut in sight costs the browser time at every frame,
- * however little moves.
+ * however little moves. What begins as it will be is laid out once: it takes a guess, and corrects that.
  */
 export const cutWhereFull = directive(CutWhereFull);
 

@@ -308,10 +308,9 @@ export abstract class Enterable extends QZ_Component {
 
   override showPlace(): void {
     if (this.isAwaited || !this.isShown) return;
-    const { element, ground, x, y, width, height, angle } = this;
+    const { element, x, y, width, height, angle } = this;
     this.isAwaited = true;
-    ground.style.contentVisibility = 'hidden';
-    if (!ground.parentElement) element.append(ground);
+    element.classList.add('is-awaited');
     const place = { left: `${x}px`, top: `${y}px`, width: `${width}px`, height: `${height}px`, rotate: angle ? `${angle}deg` : '' };
     Object.assign(element.style, place, { display: '' });
   }
@@ -319,7 +318,7 @@ export abstract class Enterable extends QZ_Component {
   override hidePlace(): void {
     if (!this.isAwaited) return;
     this.isAwaited = false;
-    this.ground.style.contentVisibility = '';
+    this.element.classList.remove('is-awaited');
     if (!this.isDrawn) this.element.style.display = 'none';
   }
 

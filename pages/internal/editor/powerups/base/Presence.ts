@@ -56,7 +56,7 @@ export class Presence {
     const { editor, ground } = powerUp;
     if (this.entered || !editor.isHandlingPointer) return;
     // Among hundreds it may still wait for its turn.
-    if (!powerUp.isDrawn) powerUp.renderNow();
+    if (!powerUp.isDrawn || powerUp.isAwaited) powerUp.renderNow();
     editor.stopEditingText();
     editor.stepInto(editor.itemOf(powerUp), () => {
       this.openGroups();

@@ -13,6 +13,9 @@ import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
 import type { ShownLine } from './SheetView.ts';
 import { headWidth, rowHeight } from './sizes.ts';
 
+/** The width of a letter in words of narrow ones, in pixels. */
+const narrowLetter = 6;
+
 /** What a cell shows. */
 export const shownValue = (
   { results }: QZ_Spreadsheet_ID,
@@ -57,10 +60,10 @@ function drawHead({ selection, isReadonly }: QZ_Spreadsheet_ID, axis: SheetAxis,
 
 function drawRow(spreadsheet: QZ_Spreadsheet_ID, sheet: Worksheet, row: ShownLine, cols: readonly ShownLine[]): TemplateResult {
   if (row.isGap) return html`<tr style="height: ${row.size}px"></tr>`;
-  const cells = cols.map(({ from: col, isGap }, index) => {
+  const cells = cols.map(({ from: col, isGap, size }, index) => {
     if (isGap) return html`<td></td>`;
     const at = { row: row.from, col };
-    return drawCell(spreadsheet, sheet, at, () => emptyBeside(sheet, at, cols.slice(index + 1)));
+    return drawCell(spreadsheet, sheet, at, size, () => emptyBeside(sheet, at, cols.slice(index + 1)));
   });
   const height = sheet.rowHeights[row.from] ?? rowHeight;
   return html`<tr data-row=${row.from} style="height: ${height}px">${drawHead(spreadsheet, 'rows', row)}${cells}</tr>`;
@@ -78,7 +81,13 @@ function emptyBeside({ data, formatting }: Worksheet, { row, col }: CellPlace, c
 }
 
 /** A long text runs over the room that is free beside it. */
-function drawCell(spreadsheet: QZ_Spreadsheet_ID, sheet: Worksheet, { row, col }: CellPlace, findRoom: () => number): TemplateResult {
+function drawCell(
+  spreadsheet: QZ_Spreadsheet_ID,
+  sheet: Worksheet,
+  { row, col }: CellPlace,
+  width: number,
+  findRoom: () => number,
+): TemplateResult {
   const id = getCellId(row, col);
   const { selection, field, feedback } = spreadsheet;
   const at = selection.selectedCell;
@@ -102,9 +111,11 @@ function drawCell(spreadsheet: QZ_Spreadsheet_ID, sheet: Worksheet, { row, col }
   const read = isWritten ? '' : shownValue(spreadsheet, sheet, id, result);
   const shown = isWritten ? field.element : isCounted ? spreadsheet.results.written(read) : read;
   const text = room > 0 ? html`<span>${shown}</span>` : shown;
+  // Most that are too long are so by far. Marked from the start, they are laid out once; `SheetView.ts` measures and corrects it.
+  const isFull = isText && room === 0 && String(read).length * narrowLetter > width;
   // Without it, nobody could tell that words have no room at the left.
   const direction = isFromRight(String(read)) ? 'auto' : nothing;
-  return html`<td dir=${direction} data-row=${row} data-col=${col} title=${spreadsheet.results.problemOf(id) || nothing} class=${marks} aria-selected=${isSelected} style=${look || nothing}>${text}</td>`;
+  return html`<td dir=${direction} data-row=${row} data-col=${col} title=${spreadsheet.results.problemOf(id) || nothing} ?data-full=${isFull} class=${marks} aria-selected=${isSelected} style=${look || nothing}>${text}</td>`;
 }
 
 function lookOf(style: SheetCellStyle): string {
