@@ -2,9 +2,11 @@ import { once } from 'node:events';
 import { readdirSync, readFileSync } from 'node:fs';
 import { request } from 'node:http';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { setImmediate as letOthersIn } from 'node:timers/promises';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import type { QZ_AccountManager } from '#contract/managers/QZ_AccountManager.ts';
+import type { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
 import { callPath, decodeValue, encodeValue, proofOf, writeBatch } from '#contract/remote-call.ts';
 import { publicAddress } from './base/origins.ts';
 import { startTestService } from './startTestService.ts';
@@ -111,6 +113,22 @@ test('the service ends at once, though a window no longer answers', async () => 
   socket.pause();
   await ending.close();
   socket.terminate();
+});
+
+test('a call that still waits when the service ends is no fault that is reported', async () => {
+  const { accounts, lifetime } = service.inside;
+  const waiting = vi.spyOn(accounts, 'signIn').mockImplementation(async (username) => {
+    await once(lifetime, 'abort');
+    await letOthersIn();
+    accounts.find(username);
+    return null;
+  });
+  const report = vi.spyOn(console, 'error');
+  const signingIn = service.manager<QZ_Authentication>('QZ_Authentication').checkUserDesktop('ada@example.com', 'correct horse', true);
+  signingIn.catch(() => {});
+  await expect.poll(() => waiting).toHaveBeenCalled();
+  await service.restart();
+  expect(report).not.toHaveBeenCalledWith(expect.stringContaining('failed'));
 });
 
 test('a reset mail leads to the service, whichever host was asked, and nobody is flooded with them', async () => {

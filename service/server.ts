@@ -96,9 +96,10 @@ export async function startService({ data, port, sockets, pages, report, onDamag
   server.setErrorHandler((error, request, reply) => {
     if (error instanceof Refusal) return reply.code(error.status).type('text/plain').send(error.message);
     if ((error as FastifyError).statusCode) return reply.send(error);
-    // The browser may have gone before the whole file was sent, or before it had sent all.
+    // The browser may have gone before the whole file was sent, or before it had sent all. The service may have ended meanwhile.
     const { code } = error as NodeJS.ErrnoException;
-    const isOver = (reply.raw.destroyed && code === 'ERR_STREAM_PREMATURE_CLOSE') || error === request.raw.errored;
+    const isOver =
+      (reply.raw.destroyed && code === 'ERR_STREAM_PREMATURE_CLOSE') || error === request.raw.errored || service.lifetime.aborted;
     if (!isOver) report(`${request.method} ${request.routeOptions.url} failed: ${(error as Error).stack}`);
     return reply
       .code(isDiskFull(error) ? 507 : 500)

@@ -58,7 +58,9 @@ async function answer(service: Service, request: FastifyRequest, form: Form, pre
     return writeReply(id, await call.run(service, caller, readArguments(call, form, prefix), undefined, request.headers.cookie));
   } catch (error) {
     if (error instanceof Refusal) return encodeValue({ id, error: error.message });
-    service.report(`${name} failed, called by ${JSON.stringify(read('page'))}: ${error instanceof Error ? error.stack : error}`);
+    // What still waited for its turn when the service ended finds no data.
+    if (!service.lifetime.aborted)
+      service.report(`${name} failed, called by ${JSON.stringify(read('page'))}: ${error instanceof Error ? error.stack : error}`);
     return encodeValue({ id, error: sentenceOf(error) });
   }
 }
