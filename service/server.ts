@@ -94,6 +94,8 @@ export async function startService({ data, port, sockets, pages, report, onDamag
   service.gate = new Gate();
   await service.gate.guard(server, service);
   server.setErrorHandler((error, request, reply) => {
+    // A browser would show a picture as missing for as long as it may keep the picture.
+    reply.header('Cache-Control', 'no-store');
     if (error instanceof Refusal) return reply.code(error.status).type('text/plain').send(error.message);
     if ((error as FastifyError).statusCode) return reply.send(error);
     // The browser may have gone before the whole file was sent, or before it had sent all. The service may have ended meanwhile.

@@ -1,10 +1,9 @@
 import { type LookupAddress, lookup } from 'node:dns';
-import { createWriteStream } from 'node:fs';
-import { type IncomingMessage, request as plainRequest } from 'node:http';
+import { writeFile } from 'node:fs/promises';
+import { type IncomingHttpHeaders, type IncomingMessage, request as plainRequest } from 'node:http';
 import { request as secureRequest } from 'node:https';
 import { BlockList, isIP, type LookupFunction } from 'node:net';
 import { networkInterfaces } from 'node:os';
-import { pipeline } from 'node:stream/promises';
 import { isDiskFull, Refusal } from '../Refusal.ts';
 
 export interface FetchLimits {
@@ -44,16 +43,19 @@ const mostRedirects = 5;
  * sites at its public addresses, unless `QZ_FETCH_PRIVATE` is "true". Whatever goes wrong is a `Refusal`. What others wrote is read by `reading/`, not here.
  */
 export const fetchOutside = (address: string, limits: FetchLimits): Promise<Fetched> =>
-  follow(address, limits, async (response, url) => ({ url, type: typeOf(response), body: await read(response, limits) }));
+  follow(address, limits, async (response, url) => ({
+    url,
+    type: response.headers['content-type'] ?? '',
+    body: await read(response, limits),
+  }));
 
-/** Writes what it reads into a new file, where that would take memory for long; answers the whole Content-Type. */
-export const fetchIntoFile = (address: string, location: string, limits: FetchLimits): Promise<string> =>
+/** Writes what it reads into a new file, where that would take memory for long. */
+export const fetchIntoFile = (address: string, location: string, limits: FetchLimits): Promise<IncomingHttpHeaders> =>
   follow(address, limits, async (response) => {
-    await pipeline(partsOf(response, limits), createWriteStream(location, { mode: 0o600 }));
-    return typeOf(response);
+    // It ends once the file is closed, also where that fails: whoever removes it then leaves nothing.
+    await writeFile(location, partsOf(response, limits), { mode: 0o600 });
+    return response.headers;
   });
-
-const typeOf = ({ headers }: IncomingMessage) => headers['content-type'] ?? '';
 
 type Take<Result> = (response: IncomingMessage, url: string) => Promise<Result>;
 

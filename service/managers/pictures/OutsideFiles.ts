@@ -3,6 +3,7 @@ import { createReadStream, type ReadStream, rmSync } from 'node:fs';
 import { text } from 'node:stream/consumers';
 import { fetchIntoFile } from '../../base/fetch-outside.ts';
 import { publicAddress } from '../../base/origins.ts';
+import { examine } from '../../base/requests.ts';
 import { readAhead } from '../../base/send-file.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
@@ -13,9 +14,14 @@ const largest = 25 * 2 ** 20;
 /** In bytes: what may lie on the disk, half of what uploads leave there to edits. The smallest file takes a block of it. */
 const [mostKept, block] = [512 * 2 ** 20, 4096];
 
-interface OutsideFile {
+interface SentFile {
   readonly type: string;
   readonly size: number;
+  /** How long its host lets a browser show it without asking, as a Cache-Control says it. */
+  readonly lasts: string;
+}
+
+interface OutsideFile extends SentFile {
   readonly location: string;
   /** Who had it fetched. */
   readonly owner: string;
@@ -39,15 +45,15 @@ export class OutsideFiles {
     private readonly most = mostKept,
   ) {}
 
-  async open(owner: string, address: string): Promise<Pick<OutsideFile, 'type' | 'size'> & { content: ReadStream }> {
+  async open(owner: string, address: string): Promise<SentFile & { content: ReadStream }> {
     const key = createHash('sha256').update(address).digest('base64');
-    const { type, size, location, readers } = this.#files.get(key) ?? (await this.#fetchOnce(key, owner, address));
+    const { type, size, lasts, location, readers } = this.#files.get(key) ?? (await this.#fetchOnce(key, owner, address));
     const content = createReadStream(location, { highWaterMark: readAhead });
     readers.add(content);
     content.once('close', () => readers.delete(content));
     // Nobody listens until the answer begins, and an error that nobody hears would end the service.
     content.on('error', () => {});
-    return { type, size, content };
+    return { type, size, lasts, content };
   }
 
   async #fetchOnce(key: string, owner: string, address: string): Promise<OutsideFile> {
@@ -74,9 +80,11 @@ export class OutsideFiles {
       size += count;
     };
     try {
-      const said = await fetchIntoFile(address, location, { largest, accept: 'image/*,application/pdf', onBytes });
-      const type = /^image\//i.test(said) ? said : await typeOfPdf(location);
-      return { type, size, location, owner, readers: new Set() };
+      const headers = await fetchIntoFile(address, location, { largest, accept: 'image/*,application/pdf', onBytes });
+      const { 'content-type': said = '', 'cache-control': caching = '' } = headers;
+      const type = /^image\//i.test(said) ? said : await typeWithin(location);
+      const [lasts = 'max-age=86400'] = /no-cache|no-store|max-age=\d+/i.exec(caching) ?? [];
+      return { type, size, lasts, location, owner, readers: new Set() };
     } catch (error) {
       rmSync(location, { force: true });
       throw error;
@@ -116,8 +124,10 @@ export class OutsideFiles {
   }
 }
 
-/** Many hosts do not say so, and many files begin with something else. */
-async function typeOfPdf(location: string): Promise<string> {
+/** Many hosts do not say what they send, and many PDFs begin with something else. */
+async function typeWithin(location: string): Promise<string> {
+  const { type } = await examine(location);
+  if (type.startsWith('image/')) return type;
   if ((await text(createReadStream(location, { end: 1023 }))).includes('%PDF-')) return 'application/pdf';
   throw new Refusal('This address holds no picture.', 404);
 }

@@ -13,12 +13,13 @@ const forStrangers = inTurns(16, 1000);
 const mostAtOnce = { ofMember: 6, ofNetwork: 4 };
 const askers = new Map<string, { readonly turns: ReturnType<typeof inTurns>; asked: number }>();
 
-async function inOwnTurn<Result>(name: string, most: number, work: () => Promise<Result>): Promise<Result> {
+async function inOwnTurn<Result>(name: string, most: number, address: string, work: () => Promise<Result>): Promise<Result> {
   const known = askers.get(name) ?? { turns: inTurns(most, 5000), asked: 0 };
   askers.set(name, known);
   known.asked++;
   try {
-    return await known.turns(work);
+    // The pictures of one host do not wait for all those that another one never sends.
+    return await known.turns(work, URL.parse(address)?.host);
   } finally {
     if (--known.asked === 0) askers.delete(name);
   }
@@ -35,11 +36,11 @@ export const outsidePictures = {
       followLeaving(reply);
       const name = caller?.user.username ?? askerNetwork();
       const open = () => service.use(OutsideFiles).open(name, address);
-      const { type, size, content } = asker().isStranger
-        ? await inOwnTurn(name, mostAtOnce.ofNetwork, () => forStrangers(open, name))
-        : await inOwnTurn(name, mostAtOnce.ofMember, open);
+      const { type, size, lasts, content } = asker().isStranger
+        ? await inOwnTurn(name, mostAtOnce.ofNetwork, address, () => forStrangers(open, name))
+        : await inOwnTurn(name, mostAtOnce.ofMember, address, open);
       reply.headers({
-        'Cache-Control': 'private, max-age=86400',
+        'Cache-Control': `private, ${lasts}`,
         'Content-Length': size,
         'Content-Security-Policy': "sandbox; default-src 'none'; style-src 'unsafe-inline'; img-src data:",
         'X-Content-Type-Options': 'nosniff',

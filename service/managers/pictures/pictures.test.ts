@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { readdirSync } from 'node:fs';
+import { readdirSync, rmSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { syncBuiltinESMExports } from 'node:module';
 import type { AddressInfo } from 'node:net';
@@ -42,6 +42,15 @@ const site = createServer(({ url }, response) => {
   }
   if (url?.startsWith('/a.gif')) {
     response.writeHead(200, { 'content-type': 'image/gif' }).end('GIF89a');
+    return;
+  }
+  if (url?.startsWith('/broken')) {
+    response.writeHead(200, { 'content-type': 'image/png' }).flushHeaders();
+    response.socket?.resetAndDestroy();
+    return;
+  }
+  if (url === '/bare' || url === '/hourly') {
+    response.writeHead(200, url === '/bare' ? {} : { 'cache-control': 'public, max-age=3600' }).end('GIF89a');
     return;
   }
   if (url === '/plan') {
@@ -229,11 +238,35 @@ test('our pages get a picture or a PDF from elsewhere, and nobody else, nor anyt
       await fetch(`${service.url}files/outside?${new URLSearchParams({ u: `http://127.0.0.1:${port}/${path}` })}`, { headers: { referer } })
     ).text();
   expect(await seen('a.gif', 'http://app.localhost/')).toBe('GIF89a');
+  expect(await seen('bare', 'http://app.localhost/')).toBe('GIF89a');
   expect(await seen('plan', 'http://app.localhost/')).toBe('\r\n%PDF-1.7');
   expect([await seen('a.gif', 'https://example.com/'), await seen('news', 'http://app.localhost/')]).toEqual([
     expect.stringContaining('no such picture'),
     expect.stringContaining('no picture'),
   ]);
+});
+
+test('a browser keeps a picture from elsewhere as long as its host says, and none that fails; nothing of that stays on the disk', async () => {
+  vi.stubEnv('QZ_FETCH_PRIVATE', 'true');
+  const folder = join(service.data, 'files/.incoming');
+  const see = async (path: string) => {
+    const address = `${service.url}files/outside?${new URLSearchParams({ u: `http://127.0.0.1:${port}/${path}` })}`;
+    const answer = await fetch(address, { headers: { referer: 'http://app.localhost/' } });
+    await answer.text();
+    return [answer.status, answer.headers.get('cache-control')];
+  };
+  const before = readdirSync(folder);
+  const broken = await Promise.all(Array.from({ length: 50 }, (_, index) => see(`broken${index}`)));
+  expect(broken).toEqual(Array(50).fill([422, 'no-store']));
+  expect(readdirSync(folder)).toEqual(before);
+
+  expect(await see('a.gif?kept')).toEqual([200, 'private, max-age=86400']);
+  const others = readdirSync(folder);
+  expect(await see('hourly')).toEqual([200, 'private, max-age=3600']);
+  for (const name of readdirSync(folder)) if (!others.includes(name)) rmSync(join(folder, name));
+  const report = vi.spyOn(console, 'error').mockImplementation(() => {});
+  expect(await see('hourly')).toEqual([500, 'no-store']);
+  report.mockRestore();
 });
 
 setFlagsFromString('--expose-gc');
