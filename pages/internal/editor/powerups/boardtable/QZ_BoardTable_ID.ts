@@ -169,7 +169,7 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
   }
 
   override followUndo(patch: string): void {
-    const words = this.document ? unfitIn(patch, this.document).filter(Boolean) : [];
+    const words = this.document ? unfitIn(patch, this.document) : [];
     const offer = () => offerLostWords('Somebody else has changed the type of this field.', words.join('\n'));
     // An undo that has changed nothing says so first.
     if (words.length > 0) queueMicrotask(offer);

@@ -80,19 +80,20 @@ export function lostBetween(before: BoardTable, now: BoardTable, words: readonly
 /** The texts that a patch writes into cells of fields which have another type by now, and which don't fit there. */
 export function unfitIn(patch: string, now: BoardTable): readonly string[] {
   const { seen, ...change } = JSON.parse(patch) as Patch & { readonly seen?: SeenFields };
-  const rows = partOf(change, 'rows');
-  const changed = rows && 'changed' in rows ? rows.changed : [];
-  return crossedIn(now.cols, seen?.fields ?? []).flatMap((before) => {
+  const crossed = crossedIn(now.cols, seen?.fields ?? []);
+  const part = partOf(change, 'rows');
+  if (crossed.length === 0 || !part || !('changed' in part)) return [];
+  const rows = new Map(now.rows.map((row) => [row.id, row]));
+  return crossed.flatMap((before) => {
     const field = structuredClone(now.cols.find(({ id }) => id === before.id)) as TableField;
-    return changed.flatMap(([names, row]) => {
-      const there = now.rows.find(({ id }) => names.includes(id));
-      const cell = cellsOf(row).find(([id]) => id === before.id)?.[1];
+    const old = { ...field, ...before };
+    return part.changed.flatMap(([names, cells]) => {
+      const row = names.map((name) => rows.get(name)).find(Boolean);
+      const cell = cellsOf(cells).find(([id]) => id === before.id)?.[1];
       const written = partOf(cell, 'content') ?? cell;
       const value = written && 'set' in written ? (written.set as TableValue) : undefined;
-      const old = { ...field, ...before };
-      return there && value !== undefined && isEmpty(convertedValue(value, { row: there, before: old, field }, seen))
-        ? cellTextOf(value, old)
-        : [];
+      if (!row || isEmpty(value) || !isEmpty(convertedValue(value, { row, before: old, field }, seen))) return [];
+      return cellTextOf(value, old) || [];
     });
   });
 }
