@@ -1,5 +1,5 @@
 import { holdsWords } from '#common/kept/holds-words.ts';
-import { leaveWords, throwAway } from '#common/kept/typing.ts';
+import { leaveWords, throwAway, writtenIn } from '#common/kept/typing.ts';
 import { deletedByOthers } from '#common/widgets/lost-words.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
@@ -94,7 +94,10 @@ class LostWork {
 
   private tell(): void {
     const isComing = this.losses.some(({ page }) => page && qz_main.rtc?.isUnsettled?.(page));
-    if (isComing) {
+    // Whoever goes on in the same field brings its first letters again.
+    const written = writtenIn(document.documentElement);
+    const isGoingOn = written && this.losses.some((loss) => !loss.component && written.startsWith(loss.words.trim()));
+    if (isComing || isGoingOn) {
       this.timer = window.setTimeout(() => this.tell(), togetherTime);
       return;
     }

@@ -1,6 +1,4 @@
 import { mergePlainWords } from '#common/utils/merge-words.ts';
-import { isFormula } from '#contract/powerups/spreadsheet/formats.ts';
-import { isNumeric } from '#contract/powerups/spreadsheet.ts';
 
 /** The text of a cell in its field: as the user found it, as it was last stored, and as it is now. */
 interface Written {
@@ -9,23 +7,13 @@ interface Written {
   readonly value: string;
 }
 
-/**
- * What a cell is to hold in which somebody else has written while its user did: `present` stands there. These are the words of both. Of numbers,
- * days and formulas the last one holds.
- */
+/** What a cell is to hold in which somebody else has written while its user did, and `present` stands now: the words of both. */
 export function joinedCell({ first, stored, value }: Written, present: string): string {
   if (present === stored) return value;
   if (value === first) return present;
-  if (!isWords(value) || !isWords(present)) return value;
   const others = present.split(/\s+/);
+  const own = stored.trim().split(/\s+/);
   // Where one's own words have gone, the others are no continuation of them.
-  const hasOwn =
-    stored !== first &&
-    stored
-      .trim()
-      .split(/\s+/)
-      .every((word) => others.includes(word));
+  const hasOwn = stored !== first && own.every((word) => others.includes(word));
   return mergePlainWords(hasOwn ? stored : first, value, present);
 }
-
-const isWords = (text: string): boolean => !isFormula(text) && !isNumeric(text);
