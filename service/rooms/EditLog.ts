@@ -97,7 +97,8 @@ export class EditLog {
   /**
    * Stores a text with `write`, unless a newer one is there. False when it lacks what others have done: then its writer has to take it
    * anew. A text without a position replaces whatever the others have done. `isAlone` says whether nobody else would miss what the
-   * service has not heard of. The answered edit tells everybody else to fetch the text.
+   * service has not heard of. The answered edit tells everybody else to fetch the text. One that replaces a page need not wait for others to
+   * pause: what they have done since its position is done again to it.
    */
   save(
     projectId: string,
@@ -113,8 +114,9 @@ export class EditLog {
       if (seq > last) return false;
       // The data has gone back to an earlier state, of which this window has yet to hear.
       if (last - seq > longestAbsence) return false;
-      const later = this.database.all<Pick<NumberedEdit, 'seq' | 'writer' | 'number'>>(
-        'SELECT seq, writer, number FROM roomEdits WHERE projectid = ? AND document = ? AND seq > ? ORDER BY seq',
+      const later = this.database.all<Pick<NumberedEdit, 'seq' | 'writer' | 'number'> & { isReplaced: number }>(
+        `SELECT seq, writer, number, edit GLOB '{"cmd":"replaced"*' AS isReplaced FROM roomEdits
+         WHERE projectid = ? AND document = ? AND seq > ? ORDER BY seq`,
         projectId,
         document,
         seq,
@@ -124,8 +126,12 @@ export class EditLog {
       const savedBefore = this.#savedOf(projectId, document);
       // What others have done and saved may be gone from the log.
       const isBehind = seq < savedBefore && seq < this.#removedOf(projectId);
-      const lacksSome = later.length > own.length ? own.length > 0 || holdsUnheard : own.length > 0 && isBehind;
+      const isReplaced = later.some((edit) => edit.isReplaced && edit.writer !== writer);
+      const isBeneath = replaces && !isReplaced && own.length === 0 && later.length > 0;
+      const lacksSome = later.length > own.length ? own.length > 0 || (holdsUnheard && !isBeneath) : own.length > 0 && isBehind;
       if (lacksSome || (holdsUnheard && !isAlone && !replaces)) return false;
+      // Another text has taken the place of the one that this window has, which only has to hear of that.
+      if (isReplaced) return true;
       const saved = own.at(-1)?.seq ?? seq;
       if (saved < savedBefore) {
         // Only what the service has heard of can be in the newer text.
@@ -134,7 +140,7 @@ export class EditLog {
       }
       write();
       const replaced = holdsUnheard && this.append(projectId, { cmd: 'replaced', document, writer, number });
-      this.#noteSaved(projectId, document, replaced ? replaced.seq : saved);
+      this.#noteSaved(projectId, document, replaced && !isBeneath ? replaced.seq : saved);
       return replaced || true;
     });
   }

@@ -293,6 +293,30 @@ test('a saved page never loses what another window has done', async () => {
   expect(await stored()).toEqual(['alone, with an unheard edit', []]);
 });
 
+test('a page with other content comes to all though somebody goes on editing, whose edits are done again to it', async () => {
+  await projects.create(ada, { id: 'restored', ...options });
+  const [one, two] = [await join(ada, 'restored'), await join(ada, 'restored')];
+  const save = (data: string, { writer }: { writer: string }, position: { seq: number; number: number; replaces?: boolean }) =>
+    projects.savePage(ada, { projectid: 'restored', eid: 'page', name: 'Page', data, position: { ...position, writer } });
+  const stored = async () => {
+    const page = await projects.getPageData(ada, 'restored', '', 'page', false, null);
+    return [page?.data, page?.unsaved?.edits.map(({ cmd, seq }) => `${cmd} ${seq}`)];
+  };
+  await two.send('before');
+  expect(await save('as it was', two, { seq: 1, number: 1 })).toBeInstanceOf(Date);
+  for (const text of ['while the text is made', 'while it travels']) await two.send(text);
+  expect(await save('restored', one, { seq: 2, number: 1, replaces: true })).toBeInstanceOf(Date);
+  const restored = ['restored', ['changesync 3', 'replaced 4']];
+  expect(await stored()).toEqual(restored);
+  await vi.waitFor(() => expect(two.heard).toContainEqual(expect.objectContaining({ cmd: 'replaced', seq: 4 })));
+  // What the other window saves before it has fetched that takes the place of nothing, and neither do two such pages of each other.
+  await save('as it was, and edited', two, { seq: 3, number: 3 });
+  expect(await save('restored elsewhere', two, { seq: 3, number: 4, replaces: true })).toBeNull();
+  expect(await stored()).toEqual(restored);
+  expect(await save('restored, and edited', two, { seq: 4, number: 3 })).toBeInstanceOf(Date);
+  expect(await stored()).toEqual(['restored, and edited', []]);
+});
+
 test('very long edits go once they are saved, and whoever missed one saves nothing over it', async () => {
   await projects.create(ada, { id: 'long', ...options });
   const [first, second] = [await join(ada, 'long'), await join(ada, 'long')];
