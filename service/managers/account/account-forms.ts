@@ -34,16 +34,17 @@ export default {
 
     'POST /forgotPassword.jsp': formPath(
       { uname: email.trim() },
-      // Strangers from elsewhere do not learn who has an account.
-      anybody((service, { uname }) =>
-        inEqualTime(service, async () => {
+      anybody(async (service, { uname }) => {
+        // The page then says what becomes of mails. A slow mail server leaves the other work its own time.
+        const look = service.mails.look();
+        // Strangers from elsewhere do not learn who has an account.
+        const answer = await inEqualTime(service, () => {
           const page = `${service.url}password?${service.use(RecoveryCodes).isAsked(uname) ? 'recovery=&' : ''}`;
-          const isMailed = service.accounts.requestReset(uname, page);
-          // The page then says what becomes of mails.
-          await service.mails.look();
-          return isMailed || publicAddress ? 'success' : 'fail';
-        }),
-      ),
+          return service.accounts.requestReset(uname, page) || publicAddress ? 'success' : 'fail';
+        });
+        await look;
+        return answer;
+      }),
     ),
 
     'POST /password': formPath(
