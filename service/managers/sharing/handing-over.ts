@@ -49,12 +49,14 @@ export async function handOverProjects(
   });
 }
 
-/** Whom the owner of a workspace or project has invited, be it to a board of the workspace, can still come when somebody else owns it. */
+/**
+ * Whom the owner of a workspace or project has invited, be it to a board of the workspace, can still come when somebody else owns it: by the
+ * mail. A link that the owner had for them ends, as it would open to the owner, too, and the next one would answer for who has it.
+ */
 export function keepInvitations({ database }: Service, kind: 'space' | 'project', id: string, owner: UserRow, heir: UserRow): void {
   const isThere = kind === 'space' ? '(spaceid = $id OR projectid IN (SELECT id FROM projects WHERE spaceId = $id))' : 'projectid = $id';
   const values = { id, heir: heir.username, owner: owner.username };
-  for (const inviter of ['invitedBy', 'handedBy'])
-    database.run(`UPDATE invitations SET ${inviter} = $heir WHERE ${isThere} AND ${inviter} = $owner`, values);
+  database.run(`UPDATE invitations SET invitedBy = $heir WHERE ${isThere} AND invitedBy = $owner`, values);
 }
 
 /** All else that names a team is its shelves: brands, packs, templates, personas, skills and applications. */

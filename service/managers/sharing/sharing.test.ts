@@ -152,6 +152,20 @@ test('an administrator who has left comes back neither by an invitation of their
   expect([await join(ofBoss), roleOf('boss'), await join(ofGuest)]).toEqual([true, 'Editor', true]);
 });
 
+test('whoever gives a space on comes back by no link that they have kept of an invitation', async () => {
+  vi.stubEnv('QZ_TRUSTED_MAIL_DOMAINS', '');
+  onTestFinished(() => void vi.unstubAllEnvs());
+  await spaces.create('', { id: 'given', title: 'Given' }, bert);
+  for (const { username } of [ada, bert]) service.inside.accounts.markVerified(username);
+  await members.addCollaborator(bert, 'given', ada.username, 'Editor');
+  await service.manager<QZ_TeamManager>('QZ_TeamManager').answerSeat(ada, bert.company, true);
+  const chair = 'chair@elsewhere.example';
+  await members.addCollaborator(bert, 'given', chair, 'Editor');
+  const key = (await members.getSpaceInviteLink(bert, 'given', chair)).split('key=')[1] ?? '';
+  expect(await spaces.changeOwner(bert, { id: 'given' }, ada.username)).toContain('newclientid');
+  expect((await post('join', { key, firstName: 'Bert', password: 'correct horse' })).ok).toBe(false);
+});
+
 test('whoever moves an account to another address takes nothing along that waits at the former one', async () => {
   vi.stubEnv('QZ_TRUSTED_MAIL_DOMAINS', '');
   onTestFinished(() => void vi.unstubAllEnvs());
