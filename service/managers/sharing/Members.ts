@@ -358,7 +358,7 @@ export const memberTables: Tables = {
 
 /**
  * An SQL table: since when each belongs to `$projectId`, themselves or by its workspace; 0 for a time that nobody has noted. An invitation that
- * nobody has accepted gives no rights yet: it counts for who is not there otherwise.
+ * nobody has accepted gives no rights yet: it counts for who is not there otherwise, while its inviter could still invite there.
  */
 const belonging = `(
   WITH members AS (
@@ -366,9 +366,9 @@ const belonging = `(
     UNION ALL SELECT userid, spaceMembers.type, sharePerm, max(sinceDate, placeDate) FROM spaceMembers JOIN projects ON projects.spaceId = spaceMembers.spaceid
       WHERE projects.id = $projectId
   ), invited AS (
-    SELECT userid, type, sharePerm, sinceDate FROM invitations WHERE projectid = $projectId
+    SELECT userid, type, sharePerm, sinceDate FROM invitations WHERE projectid = $projectId AND ${stands}
     UNION ALL SELECT userid, invitations.type, sharePerm, max(sinceDate, placeDate) FROM invitations JOIN projects ON projects.spaceId = invitations.spaceid
-      WHERE projects.id = $projectId
+      WHERE projects.id = $projectId AND ${stands}
   )
   SELECT * FROM members UNION ALL SELECT * FROM invited WHERE userid NOT IN (SELECT userid FROM members)
 )`;
