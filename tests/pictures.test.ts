@@ -4,12 +4,13 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import sharp from 'sharp';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { boxOf } from './harness/box-of.ts';
 import { glimpse } from './harness/glimpse.ts';
 import { openProject } from './harness/open-project.ts';
 import { save } from './harness/save.ts';
 import { shareApplication } from './harness/share-application.ts';
+import { startApplication } from './harness/start-application.ts';
 
 const landscape = `<svg xmlns="http://www.w3.org/2000/svg" width="800" height="500"><rect width="800" height="500" fill="#8ecae6"/>
   <circle cx="620" cy="130" r="70" fill="#ffb703"/><path d="M0 500L260 140L460 400L580 290L800 500z" fill="#2a6f57"/></svg>`;
@@ -112,6 +113,27 @@ test('a local file keeps its pictures inside', async () => {
       .locator('.images-grid img, .qzImageCompWrapper > img')
       .evaluateAll((all: HTMLImageElement[]) => all.map((img) => img.naturalWidth));
   await expect.poll(widths).toEqual([320, 800, 800, 800]);
+});
+
+test('pictures whose host never answers hold up no call', async () => {
+  const [asked, ended] = [vi.fn(), vi.fn()];
+  const host = createServer((request) => {
+    asked();
+    request.once('close', ended);
+  }).listen(0, '127.0.0.1');
+  await once(host, 'listening');
+  onTestFinished(() => host.close().closeAllConnections());
+  const pictures = Array.from({ length: 12 }, (_, index) => {
+    const address = `http://127.0.0.1:${(host.address() as AddressInfo).port}/${index}.png`;
+    return `<component type="QZ_ImageComp" eid="i${index}" cid="i${index}" x="${index * 60}" y="20" w="50" h="50"><settings><property name="imageID" type="String">${address}</property></settings></component>`;
+  });
+  const app = await startApplication({ settings: { QZ_FETCH_PRIVATE: 'true' } });
+  const { editor } = await openProject(app, pictures);
+  await expect.poll(() => asked.mock.calls.length).toBe(6);
+  // As the application's calls, with the cookie that pictures show, too.
+  const call = (url: string) => fetch(`${url}about`, { credentials: 'include', cache: 'no-store' }).then(({ ok }) => ok);
+  expect(await editor.evaluate(call, await app.serviceUrl())).toBe(true);
+  expect(ended).not.toHaveBeenCalled();
 });
 
 const project = '<qzproject><page eid="first" pageName="First"></page></qzproject>';

@@ -8,9 +8,19 @@ import { QZ_Global } from '../QZ_Global.ts';
 export function seenThroughService(address: string): string {
   if (!/^(?:https?:)?\/\//i.test(address.trim()) || !URL.canParse(address.trim(), 'https://none')) return address;
   const { origin, href } = new URL(address.trim(), 'https://none');
+  const own = [QZ_Global.getNodeServerURL(), outsidePictures(), QZ_Global.getS3CdnURL(), globalThis.location?.href];
+  if (own.some((each) => each && new URL(each).origin === origin)) return address;
+  return `${outsidePictures()}?${new URLSearchParams({ u: href })}`;
+}
+
+/**
+ * Where the service answers them. A browser has six connections to a name without HTTP/2, and pictures whose host never answers would hold up all
+ * calls there: the application has them from the other name of its own machine.
+ */
+export function outsidePictures(): string {
   const service = QZ_Global.getNodeServerURL();
-  const own = [service, QZ_Global.getS3CdnURL(), globalThis.location?.href].filter(Boolean).map((each) => new URL(each).origin);
-  return own.includes(origin) ? address : `${service}/${outsidePicturePath}?${new URLSearchParams({ u: href })}`;
+  const isOwnPage = globalThis.location?.origin === new URL(service).origin;
+  return `${isOwnPage ? service : service.replace('//localhost:', '//127.0.0.1:')}/${outsidePicturePath}`;
 }
 
 /** The address on the web that `seenThroughService` was given; any other as it is. */

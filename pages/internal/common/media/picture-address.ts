@@ -1,7 +1,7 @@
 import { QZ_Global } from '../QZ_Global.ts';
 import { artworkURL, projectImageURL } from '../records/asset-addresses.ts';
 import { fetchFromService } from '../remote.ts';
-import { seenThroughService } from './outside-picture.ts';
+import { outsidePictures, seenThroughService } from './outside-picture.ts';
 
 /** The address of the picture that an `imageID` names; empty for none, and for an id that would lead out of its folder. */
 export function pictureAddress(imageID: unknown): string {
@@ -48,7 +48,7 @@ export const fetchFile = (address: string, options?: RequestInit): Promise<Respo
  * that.
  */
 export const crossOriginOf = (address: string): 'use-credentials' | null =>
-  address.startsWith(QZ_Global.getS3CdnURL()) ? 'use-credentials' : null;
+  [QZ_Global.getS3CdnURL(), outsidePictures()].some((own) => address.startsWith(own)) ? 'use-credentials' : null;
 
 /** Loads a picture. Rejects when the address holds none. */
 export function loadPicture(address: string, crossOrigin: string | null = crossOriginOf(address)): Promise<HTMLImageElement> {
