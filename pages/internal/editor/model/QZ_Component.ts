@@ -494,8 +494,15 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
     this.renderIfNear();
   }
 
-  /** The same with one of the next frames, unless somebody needs the element before: for one of thousands that come at once. */
-  enterSoon(): void {
+  /**
+   * The same with one of the next frames, unless somebody needs the element before: for one of thousands that come at once. A kind that
+   * begins something of its own as it comes in does so at once.
+   */
+  enterSoon(layer: HTMLElement): void {
+    if (this.enter !== QZ_Component.prototype.enter) {
+      this.enter(layer);
+      return;
+    }
     this.hasLeft = false;
     this.isLate = true;
     renderSoon(this);

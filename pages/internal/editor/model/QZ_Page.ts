@@ -334,7 +334,7 @@ export class QZ_Page {
     this.byEid.set(component.eid, component);
     this.byCid.set(component.cid, component);
     if (this.layer && isRoomInFrame()) component.enter(this.layer);
-    else if (this.layer) component.enterSoon();
+    else if (this.layer) component.enterSoon(this.layer);
   }
 
   private release(component: QZ_Component): void {

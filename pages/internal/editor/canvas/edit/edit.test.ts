@@ -163,6 +163,20 @@ test('of a thousand things that come, change or come back at once some are drawn
   await expect.poll(() => drawn('Later')).toBe(1000);
 });
 
+test('among hundreds that come at once, those also begin that do something of their own as they come in', async () => {
+  const { page } = await open();
+  class Beginning extends QZ_Rectangle2 {
+    hasBegun = false;
+    override enter(layer: HTMLElement): void {
+      this.hasBegun = true;
+      super.enter(layer);
+    }
+  }
+  const all = Array.from({ length: 300 }, (_, index) => Object.assign(new Beginning(), { eid: `more${index}`, cid: `more${index}` }));
+  QZ_ChangeManager.edit(all, (component) => page.addComponent(component));
+  expect(all.every(({ hasBegun }) => hasBegun)).toBe(true);
+});
+
 test('what an undo or a co-editor has taken away is no longer selected', async () => {
   const { editor, page } = await open('g', 'c', 'd');
   for (const id of 'abc') page.removeComponent(id);
