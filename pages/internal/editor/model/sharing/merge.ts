@@ -107,8 +107,8 @@ export interface PartlyRead {
   recalled(text: string, patch: string): string | undefined;
   /** Whether so much has changed between two of them that what follows from it is better found in a task of its own. */
   isLongStep?(before: string, after: string): boolean;
-  /** Whether the service looks into this text, too, which knows no patches. */
-  needsWhole?(text: string): boolean;
+  /** Whether the text has to go along with its patch, as where the service looks into it, which knows no patches. */
+  needsWhole?(text: string, patch: string): boolean;
 }
 
 const plainForm: MergedForm = { read: readMergedJSON, store: (value) => value };
@@ -195,7 +195,7 @@ const patchOf = (change: PropertyChange, before: unknown, owner: Owner): string 
 function* patchSuffices(change: PropertyChange, before: unknown, owner: Owner, patch: string | undefined): InSteps<true | undefined> {
   const part = 'partlyRead' in owner ? owner.partlyRead : undefined;
   // The first text of all takes the place of an empty one as a whole.
-  if (!part || patch === undefined || before === '' || part.needsWhole?.(String(before))) return undefined;
+  if (!part || patch === undefined || before === '' || part.needsWhole?.(String(before), patch)) return undefined;
   try {
     return (yield* part.patched(String(before), patch)) === change.propValue || undefined;
   } catch {

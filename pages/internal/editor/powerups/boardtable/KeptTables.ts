@@ -5,7 +5,7 @@ import { type BoardTable, type boardTableChanges, type OfCell, tableForm } from 
 import type { InSteps } from '#editor/model/sharing/in-steps.ts';
 import type { PartlyRead } from '#editor/model/sharing/merge.ts';
 import { applyPatch, type Difference, writePatch } from '#editor/model/sharing/patch.ts';
-import { areCrossing, convertedIn, type MergedTable } from './seen-fields.ts';
+import { applySeen, areCrossing, convertedIn, type MergedTable } from './seen-fields.ts';
 
 /** A text that was written, with those of its rows: whoever has the table that it was made of may go on changing that. */
 interface Written {
@@ -151,12 +151,13 @@ export class KeptTables implements PartlyRead {
   *patched(text: string, written: string): InSteps<string | undefined> {
     const { seen, ...patch } = JSON.parse(written);
     const table = 'keys' in patch ? this.tableOf(text) : undefined;
-    if (!table || (seen && areCrossing(table.cols, seen))) return undefined;
+    if (!table) return undefined;
     const before = forMerging(table);
     yield;
-    const next = applyPatch(before, patch) as MergedTable;
+    const isCrossing = seen && areCrossing(table.cols, seen);
+    const next = (isCrossing ? applySeen(before, patch, seen) : applyPatch(before, patch)) as MergedTable;
     // What a row holds is stored by the types of its fields.
-    if (convertedIn(table.cols, next.cols).length > 0) return undefined;
+    if (!isCrossing && convertedIn(table.cols, next.cols).length > 0) return undefined;
     yield;
     const rows = next.rows.map((row) => origins.get(row) ?? rowFromMerged(row, next.cols));
     yield;
@@ -181,9 +182,9 @@ export class KeptTables implements PartlyRead {
     return changed.length > fewRows || one.cols.length !== other.cols.length;
   }
 
-  /** The service counts the votes in each field. */
-  needsWhole(text: string): boolean {
-    return this.tableOf(text)?.cols.some(({ type }) => type === 'votes') === true;
+  /** The service counts the votes in each field. A converted field travels with its values, too: another version may read them otherwise. */
+  needsWhole(text: string, patch: string): boolean {
+    return patch.includes('"converted":{"ids":') || this.tableOf(text)?.cols.some(({ type }) => type === 'votes') === true;
   }
 
   private tableOf(text: string): BoardTable | undefined {
