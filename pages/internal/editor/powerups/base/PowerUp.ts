@@ -259,10 +259,19 @@ export abstract class PowerUp<Document = unknown, Table extends DocumentChanges<
     this.fitContent(true);
   }
 
+  /** It is so long that a step does not wait for its drawing where it keeps its size. */
+  protected get isDrawnLater(): boolean {
+    return false;
+  }
+
   private fitContent(makesRoom: boolean): void {
     if (!this.measure) return;
     const before = { ...uprightBox(this), ...(this.grownFrom ?? this.esize) };
     this.grownFrom = undefined;
+    if (this.isDrawnLater && !this.isFitted) {
+      this.redraw();
+      return;
+    }
     this.renderNow();
     this.takeSize(this.neededSize ?? {});
     if (makesRoom && this.onPage && isStepUnderWay() && !this.angle) followGrowth(this.onPage, this, before);

@@ -32,7 +32,7 @@ import { listenToClipboard } from '../base/clipboard-events.ts';
 import { goOnAt, type LeftCell, leftCell } from '../base/left-cell.ts';
 import { type ContentSize, PowerUp, powerUpFont } from '../base/PowerUp.ts';
 import { revealInside } from '../tree/reveal.ts';
-import { arrangedBetween, arrangedBy, exchangeArranged } from './arranging.ts';
+import { arrangedBetween, arrangedBy, exchangeArranged, longText } from './arranging.ts';
 import { changeSoon } from './change-soon.ts';
 import { takeSheetClipboard } from './clipboard.ts';
 import { parseDelimitedText, rowsToSpreadsheetData } from './delimited.ts';
@@ -154,6 +154,10 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
 
   override get isFitted(): boolean {
     return super.isFitted && this.document !== undefined && isDrawnWhole(this.document);
+  }
+
+  protected override get isDrawnLater(): boolean {
+    return this.data.length > longText;
   }
 
   override get isCut(): boolean {
