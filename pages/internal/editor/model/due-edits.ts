@@ -1,4 +1,6 @@
 import { joinUnfinished } from '#common/unfinished.ts';
+import { takeTurns } from '#common/utils/next-frame.ts';
+import type { InSteps } from './sharing/in-steps.ts';
 
 /** What the user does next comes after an edit that is due, also where a screen reader does it. */
 const deeds = ['keydown', 'beforeinput', 'pointerdown', 'click', 'paste', 'copy', 'cut', 'pagehide'];
@@ -10,6 +12,23 @@ const due = new Set<() => void>();
  * the page or leaves it.
  */
 export function makeSoon(edit: () => void): void {
+  setTimeout(makeLater(edit));
+}
+
+/**
+ * The same for an edit that takes long to work out: the window answers between the steps of that. When the user does something else before their
+ * end, the edit makes do with what they have found.
+ */
+export async function makeInTurns(steps: InSteps<void>, edit: () => void): Promise<void> {
+  const make = makeLater(edit);
+  while (due.has(make)) {
+    await takeTurns();
+    if (due.has(make) && steps.next().done) make();
+  }
+}
+
+/** Answers what makes the edit, unless something has made it before. */
+function makeLater(edit: () => void): () => void {
   const made = new AbortController();
   const make = () => {
     if (!due.delete(make)) return;
@@ -19,10 +38,11 @@ export function makeSoon(edit: () => void): void {
   due.add(make);
   for (const deed of deeds) addEventListener(deed, make, { capture: true, signal: made.signal });
   joinUnfinished({ store: make }, made.signal);
-  setTimeout(make);
+  return make;
 }
 
 /** Call it before something that the user has not just done in this window takes components away, or goes by the undo steps. */
 export function makeDueEdits(): void {
-  for (const make of due) make();
+  // One of them may leave the rest of its work for later.
+  for (const make of [...due]) make();
 }

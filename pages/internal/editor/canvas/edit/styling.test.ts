@@ -40,6 +40,33 @@ test('a text that takes larger letters gets the room for them, in the same step'
   expect(text.height).toBe(height);
 });
 
+test('many texts get the room for larger letters in turns with other work, but in one step, also when a key is pressed meanwhile', async () => {
+  const { create, paste, editor } = await open();
+  const [large, alone] = [await create('QZ_Text'), await create('QZ_Text')];
+  const texts = await Promise.all(Array.from({ length: 90 }, () => create('QZ_Text')));
+  Object.assign(large, { fontSize: 60 });
+  const sizes = () => [...new Set(texts.map((text) => `${Reflect.get(text, 'fontSize')} ${text.height}`))];
+  const before = sizes();
+  paste(large, [alone]);
+  const after = [`60 ${alone.height}`];
+  const steps = editor.page?.undo.length ?? 0;
+  paste(large, texts);
+  expect(sizes()).toEqual(before);
+  await expect.poll(sizes).toEqual(after);
+  expect(editor.page?.undo.length).toBe(steps + 1);
+  QZ_ChangeManager.execUndo();
+  expect(sizes()).toEqual(before);
+  paste(large, texts);
+  dispatchEvent(new KeyboardEvent('keydown', { key: 'Shift' }));
+  expect(texts.every((text) => Reflect.get(text, 'fontSize') === 60)).toBe(true);
+  await expect.poll(sizes).toEqual(after);
+  QZ_ChangeManager.execUndo();
+  expect(sizes()).toEqual(before);
+  paste(large, texts);
+  QZ_ChangeManager.execUndo();
+  expect([sizes(), editor.page?.undo.length]).toEqual([before, steps]);
+});
+
 test('the words of a selection become bold, and lose it when all are', async () => {
   const { create, editor } = await open();
   const [text, button, line] = [await create('QZ_Text'), await create('QZ_Button2'), await create('QZ_Line')];

@@ -1,9 +1,9 @@
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { assignVisibly } from '../../components/base/assign-visibly.ts';
+import { editLetters } from '../../components/base/edit-letters.ts';
 import { growToText } from '../../components/base/fitting-size.ts';
 import { border, fill, font, shadow, sideBorder } from '../../components/base/properties.ts';
 import { isGroup } from '../../model/PropertyStore.ts';
-import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';
 import type { WritableEditor } from '../WritableEditor.ts';
@@ -47,7 +47,7 @@ export const stylingOperations = {
   /** Each component takes the styles that its kind has, in the form that its kind has them. */
   pasteStyles(): void {
     const values = this.copyStylesComp?.e2xml.settings.properties ?? {};
-    QZ_ChangeManager.edit(this.editor.getSelectedComponents(), (component) => assignStyles(component, values));
+    void editLetters(this.editor.getSelectedComponents(), (component) => assignStyles(component, values));
   },
 } satisfies ThisType<EditManager>;
 
@@ -56,7 +56,7 @@ export function toggleLetters(editor: EditorController, name: keyof typeof lette
   const { on, off } = letterStyles[name];
   const written = editor.getSelectedComponents().filter((each) => name in each && !each.hiddenControls?.includes(name));
   const value = written.every((component) => Reflect.get(component, name) === on) ? off : on;
-  QZ_ChangeManager.edit(written, (component) => {
+  void editLetters(written, (component) => {
     assignVisibly(component, name, value);
     growToText(component, name);
   });

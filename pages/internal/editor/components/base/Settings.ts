@@ -8,7 +8,8 @@ import { type QZ_Component, valuesAt } from '../../model/QZ_Component.ts';
 import type { Redrawable } from '../../model/render-queue.ts';
 import { isSame } from '../../model/values.ts';
 import { assignVisibly } from './assign-visibly.ts';
-import { growToText } from './fitting-size.ts';
+import { areMany, editLetters } from './edit-letters.ts';
+import { growToText, isOfLook } from './fitting-size.ts';
 import { fillRows } from './rows.ts';
 
 type Values<C extends QZ_Component> = C['defaults'];
@@ -147,16 +148,26 @@ export abstract class Settings<C extends QZ_Component> implements SettingsHolder
   ): Property<Value> {
     // Among several kinds, one that hides a control may mean something else by its property.
     const isMixed = names.some((name) => this.has(name as never));
-    const assign = (value: Value) => (component: C) => {
+    const assign = (value: Value, grows: boolean) => (component: C) => {
       const name = (names as string[]).find((name) => name in component && !(isMixed && this.hides(component, name)));
       if (name) assignVisibly(component, name, change(value, Reflect.get(component, name)));
-      growToText(component, name ?? '');
+      if (grows) growToText(component, name ?? '');
+    };
+    const write = (value: Value) => {
+      if ((names as string[]).every(isOfLook)) {
+        this.edit(assign(value, false));
+        return;
+      }
+      this.editor.stopEditingText();
+      void editLetters(this.components, assign(value, true));
     };
     const stored = () => {
       QZ_ChangeManager.endPreview();
       return read();
     };
-    return { value: read(), write: (value) => this.edit(assign(value)), preview: (value) => this.preview(assign(value)), stored };
+    // While a slider still moves, many do not get the room that they need with each step.
+    const preview = (value: Value) => this.preview(assign(value, !areMany(this.components)));
+    return { value: read(), write, preview, stored };
   }
 }
 

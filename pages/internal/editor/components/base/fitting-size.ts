@@ -34,8 +34,25 @@ export function shrinkToBox(component: QZ_Component & { fontSize: number }): voi
 /** The properties on which it depends how much room a label or a list of items takes. */
 const takesRoom = /^font(Type|Size|Weight)$|^gap$|(Gap|Padding)$|^icon(Size|Array)$|^show(Label|Divider)$|^dividerType$/;
 
+/** What no words need more or less room for. */
+export const isOfLook = (name: string): boolean =>
+  /^(?:fill|font|shadow|border)(?:Colors?|Alpha)$|^(?:fill|shadow)Type$|^textAlign$/.test(name);
+
+let isKeepingRoom = false;
+
+/** Within `work` no component gets more room for its words: that is found later. */
+export function keepingRoom(work: () => void): void {
+  isKeepingRoom = true;
+  try {
+    work();
+  } finally {
+    isKeepingRoom = false;
+  }
+}
+
 /** A text whose letters have become larger gets the room that it needs now. After a change of colour, a cut one stays as it is. */
 export function growToText(component: QZ_Component, changed = 'fontType'): void {
+  if (isKeepingRoom || isOfLook(changed)) return;
   if (component.followText && takesRoom.test(changed)) {
     const { text, esize, iconArray } = component as QZ_Component & { text: string; iconArray?: object };
     keepingCorner(component, () => component.followText?.({ text, esize, ...(iconArray && { iconArray }) }));

@@ -18,8 +18,8 @@ import { confirm } from '#common/widgets/questions.ts';
 import { largestFont, noFont, type WebFamily } from '#contract/web-fonts.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { assignVisibly } from '../../components/base/assign-visibly.ts';
+import { editLetters } from '../../components/base/edit-letters.ts';
 import { growToText } from '../../components/base/fitting-size.ts';
-import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { services } from '../../model/services.ts';
@@ -90,24 +90,24 @@ export class FontController {
     this.editor.stopEditingText();
     const undo = this.editor.page?.undo ?? [];
     const step = new OneStep();
-    step.add(undo, () =>
-      QZ_ChangeManager.edit(written, (component) => {
-        assignVisibly(component, 'fontType', fontType);
-        Object.assign(component, { isGoogleFontUsed });
-        growToText(component);
-      }),
-    );
-    for (const component of written) this.editor.addFont(component);
-    if (isGoogleFontUsed) this.share();
+    const change = (component: QZ_Component) => {
+      assignVisibly(component, 'fontType', fontType);
+      Object.assign(component, { isGoogleFontUsed });
+      growToText(component);
+    };
+    const made = editLetters(written, change, step, () => {
+      for (const component of written) this.editor.addFont(component);
+      if (isGoogleFontUsed) this.share();
+    });
     const family = fontFamilyOf(font);
-    if (!isFontThere(family)) void loadFonts([family]).then(() => this.growLate(fontType, written, undo, step));
+    if (!isFontThere(family)) void Promise.all([loadFonts([family]), made]).then(() => this.growLate(fontType, written, undo, step));
   }
 
   /** Measures the texts in the letters that have come only now, unless their font was taken back or changed meanwhile. */
   private growLate(fontType: string, written: readonly QZ_Component[], undo: QZ_UndoDAO[], step: OneStep): void {
     const left = written.filter((component) => component.element.isConnected && (component as FontChoice).fontType === fontType);
     if (this.editor.page?.undo !== undo || !step.stands(undo) || left.length === 0) return;
-    step.add(undo, () => QZ_ChangeManager.edit(left, (component) => growToText(component)));
+    void editLetters(left, (component) => growToText(component), step);
   }
 
   /** Shows a tab, and stores the choice with the next save. */

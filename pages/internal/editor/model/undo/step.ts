@@ -46,6 +46,25 @@ export function previewStep(work: () => void): void {
   gather(work, keep, [followEdit]);
 }
 
+/** A value that some work gives to a property, and the one that it has. */
+export interface Found {
+  readonly obj: Owner;
+  readonly name: string;
+  readonly before: unknown;
+  readonly after: unknown;
+}
+
+/** Finds out what `work` would change: all is as before again. */
+export function tryOut(work: () => void): Found[] {
+  let found: Found[] = [];
+  gather(work, (entries) => {
+    const written = entries.filter((entry) => entry instanceof QZ_PropUndo);
+    found = written.map(({ obj, name, val }) => ({ obj, name, before: val, after: obj.e2xml.settings.properties[name] }));
+    for (const { obj, name, before } of found) obj.e2xml.setProperty(name, before);
+  });
+  return found;
+}
+
 export function endPreview(): void {
   for (const { obj, name, val } of previewed) obj.e2xml.setProperty(name, val);
   previewed = [];
