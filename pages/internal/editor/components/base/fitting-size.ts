@@ -36,7 +36,7 @@ const takesRoom = /^font(Type|Size|Weight)$|^gap$|(Gap|Padding)$|^icon(Size|Arra
 
 /** What no words need more or less room for. */
 export const isOfLook = (name: string): boolean =>
-  /^(?:fill|font|shadow|border)(?:Colors?|Alpha)$|^(?:fill|shadow)Type$|^textAlign$/.test(name);
+  /^(?:fill|font|shadow|border)(?:Colors?|Alpha)$|^(?:fill|shadow)Type$|^opacity$/.test(name);
 
 let isKeepingRoom = false;
 
