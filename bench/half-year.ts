@@ -31,7 +31,7 @@ export default {
   tearDown: end,
 } satisfies Benchmark;
 
-/** Turns the wheel, moves over things, selects one, moves it by keys and by the pointer, writes in it, and takes all that back. */
+/** Turns the wheel, moves over things, selects one, moves it by keys, copies it, moves it by the pointer, writes in it, and takes all that back. */
 async function touch(): Promise<void> {
   const { mouse, keyboard } = page;
   await mouse.move(640, 400);
@@ -45,7 +45,10 @@ async function touch(): Promise<void> {
   const [left, top] = [x + width / 2, Math.min(y + height / 2, 500)];
   await mouse.click(left, top);
   await keyboard.press('ArrowRight');
-  await mouse.move(left, top);
+  await keyboard.press('Control+d');
+  await page.waitForTimeout(amount(500, 50));
+  await keyboard.press('Control+z');
+  await mouse.click(left, top);
   await mouse.down();
   await mouse.move(left + 60, top + 40, { steps: 20 });
   await mouse.up();
