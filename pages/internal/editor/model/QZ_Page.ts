@@ -185,14 +185,23 @@ export class QZ_Page {
 
   /** The same layer before all is in it: `drawFor` goes on. */
   beginLayer(): HTMLElement {
-    if (this.layer) return this.layer;
-    this.layer = Object.assign(document.createElement('div'), { id: `qzPage${this.eid}` });
+    return this.layer ?? this.fill(Object.assign(document.createElement('div'), { id: `qzPage${this.eid}` }));
+  }
+
+  /** The same for one whose layer may have been taken away: put back as it is, all that is in it would be laid out at once. */
+  beginAgain(): HTMLElement {
+    this.layer?.replaceChildren();
+    return this.layer ? this.fill(this.layer) : this.beginLayer();
+  }
+
+  private fill(layer: HTMLElement): HTMLElement {
+    this.layer = layer;
     this.renderNow();
     const { data } = this.childComponents;
     const { drawnArea } = this;
     const large = data.filter(isLarge);
     this.undrawn = [...(drawnArea ? fromMiddle(large, drawnArea) : large), ...data.filter((component) => !isLarge(component))].reverse();
-    return this.layer;
+    return layer;
   }
 
   /** How many components it has of which each takes the browser long. */
@@ -217,14 +226,16 @@ export class QZ_Page {
     return this.arrivals.isBehind;
   }
 
-  /** Draws for so many milliseconds. True once all is in the layer. */
-  drawFor(time: number): boolean {
+  /** Draws for so many milliseconds, or until so many elements have come. True once all is in the layer. */
+  drawFor(time: number, elements = Number.POSITIVE_INFINITY): boolean {
     const end = performance.now() + time;
+    let left = elements;
     while (this.layer && this.undrawn.length > 0) {
       const component = this.undrawn.pop();
       if (component?.onPage === this) component.enter(this.layer);
+      if (component?.isDrawn) left -= 1 + component.element.getElementsByTagName('*').length;
       if (this.undrawn.length === 0) this.frames?.clip.renderNow();
-      else if (performance.now() > end) return false;
+      else if (performance.now() > end || left < 0) return false;
     }
     return true;
   }

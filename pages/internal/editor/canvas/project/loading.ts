@@ -49,8 +49,11 @@ const manyLarge = 8;
 const largeTime = 200;
 /** How long components are drawn at a stretch, in milliseconds. */
 const portion = 15;
-/** How many of them are laid out at once, at most. */
-const laidOutAtOnce = 3500;
+/**
+ * How many elements are laid out at once, and how many as a share of those before them: the browser looks again at these with each part. A
+ * smaller rest is laid out as it shows.
+ */
+const [laidOutAtOnce, shareAtOnce, smallRest] = [3000, 0.7, 1000];
 /** The length of a stored text that takes a while to read. */
 const long = 100_000;
 
@@ -332,23 +335,20 @@ async function drawAhead(editor: EditorController, pages: readonly QZ_Page[], is
     await giveWay();
     if (editor.loadedPages !== pages) return;
   }
-  const coming = pages.filter(({ layer }) => !layer);
+  const coming = pages.filter(({ layer }) => !layer?.isConnected);
   await Promise.all(coming.map((page) => editor.whenFontsCome(page)));
   if (editor.loadedPages !== pages) return;
   for (const page of coming) page.drawnArea = editor.glimpse ? seen : (page.drawnArea ?? { ...seen, x: 0, y: 0 });
-  const layers = coming.map((page) => page.beginLayer());
+  const layers = coming.map((page) => page.beginAgain());
   // The browser would lay out and paint all that is there with each portion.
   for (const layer of layers) layer.style.contentVisibility = 'hidden';
   canvas.pages.append(...layers.reverse());
-  const count = coming.reduce((sum, { childComponents }) => sum + childComponents.size(), 0);
-  // With each part the browser looks again at those before it, so a small rest does not get one of its own. The last is laid out as it shows.
-  const part = count / Math.ceil(count / laidOutAtOnce);
   let laidOut = 0;
   let largeEnd = performance.now() + largeTime;
-  while (editor.loadedPages === pages && !coming.every((page) => page.drawFor(portion))) {
-    const drawn = layers.reduce((sum, { childElementCount }) => sum + childElementCount, 0);
+  while (editor.loadedPages === pages && !coming.every((page) => page.drawFor(portion, laidOutAtOnce))) {
     // What is asked for its place is laid out, though it does not show yet: all at once that would take half a second.
-    if (drawn - laidOut >= part) {
+    const drawn = countElements(layers);
+    if (drawn - laidOut >= Math.max(laidOutAtOnce, laidOut * shareAtOnce)) {
       layOut(layers);
       laidOut = drawn;
     }
@@ -358,12 +358,12 @@ async function drawAhead(editor: EditorController, pages: readonly QZ_Page[], is
     }
     await giveWay();
   }
-  if (laidOut) return;
-  // A page that comes in one part would be laid out and painted in one step.
+  if (laidOut && countElements(layers) - laidOut < smallRest) return;
   layOut(layers);
   await giveWay();
 }
 
+const countElements = (layers: readonly HTMLElement[]) => layers.reduce((sum, layer) => sum + layer.getElementsByTagName('*').length, 0);
 const layOut = (layers: readonly HTMLElement[]) => layers.forEach(({ lastElementChild }) => void lastElementChild?.getBoundingClientRect());
 
 /** The first page shows, or could not come: now the panels beside it may load. */

@@ -101,6 +101,22 @@ test('thousands of small things come into view over several frames, those in the
   await expect.poll(countDrawn).toBe(data.length);
 });
 
+test('a page that one goes back to is put together in parts, and is whole again', async () => {
+  const boxes = Array.from({ length: 2000 }, (_, index) => box(`r${index}`, (index % 50) * 100, Math.floor(index / 50) * 100));
+  const { editor, pageOf } = await openTestEditor({ page: pageWith(boxes), other: stored });
+  editor.start();
+  const page = pageOf('page');
+  editor.zoomTo(0.1);
+  const countShown = () => page.childComponents.data.filter(({ isDrawn, element }) => isDrawn && element.checkVisibility()).length;
+  await expect.poll(countShown).toBe(boxes.length);
+  await editor.viewPage(pageOf('other'));
+  const part = vi.spyOn(page, 'drawFor');
+  await editor.viewPage(page);
+  expect(part.mock.results.filter(({ value }) => value === false)).not.toEqual([]);
+  editor.zoomTo(0.1);
+  await expect.poll(countShown).toBe(boxes.length);
+});
+
 test('zooming in again leaves out what zooming out has drawn', async () => {
   const { editor, drawn } = await openColumn();
   editor.zoomTo(0.1);
