@@ -7,6 +7,9 @@ const deeds = ['keydown', 'beforeinput', 'pointerdown', 'click', 'paste', 'copy'
 
 const due = new Set<() => void>();
 
+/** For how many milliseconds an edit is worked out before others have a turn: with each turn the browser may draw a frame. */
+const atOnce = 30;
+
 /**
  * Makes an edit in a task of its own, so that the window answers before it. Whatever the user does next comes after it, and so does what saves
  * the page or leaves it.
@@ -23,7 +26,8 @@ export async function makeInTurns(steps: InSteps<void>, edit: () => void): Promi
   const make = makeLater(edit);
   while (due.has(make)) {
     await takeTurns();
-    if (due.has(make) && steps.next().done) make();
+    const end = performance.now() + atOnce;
+    while (due.has(make) && performance.now() < end) if (steps.next().done) make();
   }
 }
 
