@@ -163,6 +163,23 @@ test('after an outage, the edits of both come together at the price of their row
   expect([texts[0], texts[11], texts[100], texts[111], wholeReads < 10]).toEqual(['theirs 0', 'theirs 11', 'own 0', 'own 11', true]);
 });
 
+test('a field that is converted while somebody else writes in it costs both no reading of the whole table', async () => {
+  const { table, sent } = await open(3000);
+  const base = table.tableData;
+  const [{ rows }, [, field]] = [read(base), read(base).cols];
+  const cell = (row: number) => ({ rowId: rows[row]?.id ?? '', fieldId: field?.id ?? '' });
+  table.change('settext', { ...cell(2), text: '12' });
+  const theirs = sent.splice(0).map((change) => ({ ...change, propValue: undefined }) as unknown as Change<'propSingle'>);
+  table.tableData = base;
+  table.change('convertfield', { ...cell(0), type: 'text' });
+  const own = [...sent];
+  const reads = vi.spyOn(JSON, 'parse');
+  const value = theirs.reduce<unknown>((text, change) => valueAfterCrossing(table, change, own, text), table.tableData);
+  const wholeReads = reads.mock.calls.filter(([text]) => text.length > 100_000 && text.includes('"cols":')).length;
+  vi.restoreAllMocks();
+  expect([read(String(value)).rows[2]?.cells[field?.id ?? ''], wholeReads]).toEqual(['12', 0]);
+});
+
 test('what lies below makes room also after a step that gives thousands of rows another height, and comes back with it', async () => {
   const lines = Array.from({ length: 1500 }, (_, row) => [`No. ${row}`, 'A remark that needs more lines in a narrow column']);
   const data = tableForm.write(tableFromGrid([['Order', 'Remark'], ...lines]));

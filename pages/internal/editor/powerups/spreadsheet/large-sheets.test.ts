@@ -371,6 +371,30 @@ test('what somebody writes while a co-editor’s change to a whole column is wor
   }
 });
 
+test('what somebody else writes while a column is deleted here shows without reading the whole sheet anew', async () => {
+  const rows = 10_000;
+  const data = Object.fromEntries(Array.from({ length: rows }, (_, row) => [`A${row + 1}`, `${row}`]).concat([['B5', 'Their remark']]));
+  const { editor, spreadsheet } = await openSheet({ data, rows, cols: 4 });
+  const base = spreadsheet.spreadsheetData;
+  const own = new OwnEdits('us');
+  const page = editor.page as QZ_Page;
+  const changeSync = (changeobj: Change) => own.add({ cmd: 'changesync', changeobj, pageid: page.eid } as never, page.eid);
+  Object.assign(qz_main, { rtc: { isKept: () => true, changeSync } });
+  const peer = Object.assign(new QZ_Spreadsheet_ID(), { spreadsheetData: base });
+  const propValue = (peer.document && peer.changedText('setcells', [{ values: { B7: 'Tea' } }])) ?? '';
+  const change = { type: 'propSingle', cid: spreadsheet.cid, eid: spreadsheet.eid, propName: 'spreadsheetData', propValue } as const;
+  const { propValue: _whole, ...told } = withPatch(change, base, peer) as Change<'propSingle'>;
+  spreadsheet.change('deletelines', { axis: 'cols', at: 0 });
+  const shared = new SharedPage(page, own, 0);
+  await shared.prepare(told as Change);
+  const reads = vi.spyOn(JSON, 'parse');
+  await shared.take({ cmd: 'changesync', changeobj: told, seq: 1 } as never);
+  expect(spreadsheet.document?.data).toEqual({ A5: 'Their remark', A7: 'Tea' });
+  const letters = reads.mock.calls.reduce((sum, [text]) => sum + String(text).length, 0);
+  vi.restoreAllMocks();
+  expect(letters).toBeLessThan(5000);
+});
+
 test('a whole column is changed while the window answers: where a co-editor has moved it meanwhile, before the next key, and as one step', async () => {
   const rows = 10_000;
   const prices = Array.from({ length: rows }, (_, row) => [`A${row + 1}`, `${row}.50`]);
