@@ -1,0 +1,59 @@
+import { amount, type Benchmark } from './benchmark.ts';
+import { halfYearBoard } from './support/half-year.ts';
+import { forgetTasks, longestTask, noteLongTasks, noticed } from './support/long-tasks.ts';
+import { openBoard } from './support/open-board.ts';
+import { startSignedIn } from './support/start-signed-in.ts';
+import { letGo } from './support/whole-board.ts';
+
+const { page, addBoard, addressOf, end } = await startSignedIn();
+await noteLongTasks(page);
+await addBoard('wall', halfYearBoard(amount(3000, 60)));
+
+/** What people do with all that they have selected; each is taken back by as many undos. */
+const edits: readonly (readonly [keys: readonly string[], undos: number])[] = [
+  [['ArrowRight'], 1],
+  [['Control+b'], 1],
+  [['Control+d'], 1],
+  [['Control+c', 'Control+v'], 1],
+  [['Control+x'], 1],
+  [['Delete'], 1],
+  [['Control+g', 'Control+Shift+g'], 2],
+  [['Control+l'], 1],
+];
+
+/**
+ * The longest time for which the window stands still while all 3,000 things of a team's board are selected, dragged, changed, copied and taken
+ * away. It takes 105 to 155 ms.
+ */
+export default {
+  limit: 1.6,
+  pairs: 3,
+  async ours() {
+    const { keyboard, mouse } = page;
+    const press = async (key: string) => {
+      await keyboard.press(key);
+      await page.waitForTimeout(amount(1000, 100));
+    };
+    await openBoard(page, await addressOf('mindcove-editorview', 'wall'));
+    await page.evaluate(() => globalThis.qz_main.editorController?.zoomFit());
+    await page.waitForTimeout(amount(2000, 100));
+    await forgetTasks(page);
+    for (const [keys, undos] of edits) {
+      await press('Control+a');
+      for (const key of keys) await press(key);
+      for (let undo = 0; undo < undos; undo++) await press('Control+z');
+    }
+    await press('Control+a');
+    const { x, y, width, height } = (await page.locator('.qzWFCompCls').first().boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
+    await mouse.move(x + width / 2, y + height / 2);
+    await mouse.down();
+    await mouse.move(x + 60, y + 40, { steps: 20 });
+    await mouse.up();
+    await press('Control+z');
+    const time = await longestTask(page);
+    await letGo(page);
+    return time;
+  },
+  bare: noticed,
+  tearDown: end,
+} satisfies Benchmark;
