@@ -82,7 +82,8 @@ export class OutsideFiles {
     try {
       const headers = await fetchIntoFile(address, location, { largest, accept: 'image/*,application/pdf', onBytes });
       const { 'content-type': said = '', 'cache-control': caching = '' } = headers;
-      const type = /^image\//i.test(said) ? said : await typeWithin(location);
+      // Of several types a browser takes the last.
+      const type = /^image\/[^,]*$/i.test(said) ? said : await typeWithin(location);
       const [lasts = 'max-age=86400'] = /no-cache|no-store|max-age=\d+/i.exec(caching) ?? [];
       return { type, size, lasts, location, owner, readers: new Set() };
     } catch (error) {

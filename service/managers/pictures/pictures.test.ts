@@ -53,6 +53,10 @@ const site = createServer(({ url }, response) => {
     response.writeHead(200, url === '/bare' ? {} : { 'cache-control': 'public, max-age=3600' }).end('GIF89a');
     return;
   }
+  if (url === '/both') {
+    response.writeHead(200, { 'content-type': 'image/gif, text/html' }).end('<h1>Sign in</h1>');
+    return;
+  }
   if (url === '/plan') {
     response.writeHead(200, { 'content-type': 'application/octet-stream' }).end('\r\n%PDF-1.7');
     return;
@@ -240,10 +244,8 @@ test('our pages get a picture or a PDF from elsewhere, and nobody else, nor anyt
   expect(await seen('a.gif', 'http://app.localhost/')).toBe('GIF89a');
   expect(await seen('bare', 'http://app.localhost/')).toBe('GIF89a');
   expect(await seen('plan', 'http://app.localhost/')).toBe('\r\n%PDF-1.7');
-  expect([await seen('a.gif', 'https://example.com/'), await seen('news', 'http://app.localhost/')]).toEqual([
-    expect.stringContaining('no such picture'),
-    expect.stringContaining('no picture'),
-  ]);
+  expect(await seen('a.gif', 'https://example.com/')).toContain('no such picture');
+  for (const path of ['news', 'both']) expect(await seen(path, 'http://app.localhost/')).toContain('no picture');
 });
 
 test('a browser keeps a picture from elsewhere as long as its host says, and none that fails; nothing of that stays on the disk', async () => {
