@@ -6,10 +6,12 @@ import { QZ_Global } from '../QZ_Global.ts';
  * learn who looks, and from where.
  */
 export function seenThroughService(address: string): string {
-  if (!/^(?:https?:)?\/\//i.test(address.trim()) || !URL.canParse(address.trim(), 'https://none')) return address;
-  const { origin, href } = new URL(address.trim(), 'https://none');
-  const own = [QZ_Global.getNodeServerURL(), outsidePictures(), QZ_Global.getS3CdnURL(), globalThis.location?.href];
-  if (own.some((each) => each && new URL(each).origin === origin)) return address;
+  if (!/^\s*(?:https?:)?\/\//i.test(address)) return address;
+  // Words that were copied where they show bring along the address at which that window had their picture.
+  const onWeb = addressOnWeb(address);
+  const { origin, href } = URL.parse(onWeb, 'https://none') ?? {};
+  const own = [QZ_Global.getNodeServerURL(), QZ_Global.getS3CdnURL(), globalThis.location?.href];
+  if (!href || own.some((each) => each && new URL(each).origin === origin)) return onWeb;
   return `${outsidePictures()}?${new URLSearchParams({ u: href })}`;
 }
 
@@ -26,5 +28,6 @@ export function outsidePictures(): string {
 /** The address on the web that `seenThroughService` was given; any other as it is. */
 export function addressOnWeb(shown: string): string {
   const { pathname, searchParams } = URL.parse(shown) ?? {};
-  return (pathname?.endsWith(`/${outsidePicturePath}`) && searchParams?.get('u')) || shown;
+  const address = pathname?.endsWith(`/${outsidePicturePath}`) && URL.parse(searchParams?.get('u') ?? '');
+  return address && /^https?:$/.test(address.protocol) ? address.href : shown;
 }
