@@ -153,7 +153,18 @@ test('nor from one that takes a single line at a time, which looks leave to the 
   const post = await startTestPost();
   const { username } = await service.signUp('cleo@example.com');
   post.mostLines = 1;
+  let takeMail = () => {};
+  const isRead = new Promise<void>((resolve) => {
+    takeMail = resolve;
+  });
+  post.read = vi.fn(() => isRead);
   expect(await forgetPassword(service.url, username)).toBe('sent');
+  // A look that comes while it still reads the mail says no more than the one before.
+  await expect.poll(() => post.read).toHaveBeenCalled();
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  expect(await forgetPassword(service.url, 'stranger@example.com')).toBe('sent');
+  takeMail();
   await expect.poll(() => post.taken).toHaveLength(1);
 });
 

@@ -15,6 +15,8 @@ export async function startTestPost() {
     /** The code with which it says so: after 421 it ends the line, and with 0 it does without a word. */
     fullCode: 452,
     taken: [] as { to: string; subject: string; text: string }[],
+    /** What it does with a mail before it takes it. */
+    read: async () => {},
     /** How many may have a line at once; one more is turned away. */
     mostLines: Number.POSITIVE_INFINITY,
     /** How many it had no time for. Each comes twice. */
@@ -42,6 +44,7 @@ export async function startTestPost() {
     },
     onData: async (stream, session, answer) => {
       const { to, subject = '', text = '' } = await PostalMime.parse(Buffer.concat(await stream.toArray()));
+      await post.read();
       if (post.full === 'DATA') return sayFull(session, answer);
       post.taken.push({ to: to?.[0]?.address ?? '', subject, text: text.trim() });
       answer();
