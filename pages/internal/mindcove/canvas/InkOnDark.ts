@@ -40,9 +40,14 @@ export class InkOnDark {
     if (isOn === this.isOn) return;
     this.isOn = isOn;
     document.body.classList.toggle('has-dark-board', isOn);
-    if (isOn) this.changes.observe(pages, { subtree: true, childList: true, attributeFilter: ['style'] });
-    else this.changes.disconnect();
-    this.markSoon();
+    if (isOn) {
+      this.changes.observe(pages, { subtree: true, childList: true, attributeFilter: ['style'] });
+      this.markSoon();
+    } else {
+      // What is marked shows as it is on a light board.
+      this.changes.disconnect();
+      clearTimeout(this.timer);
+    }
   }
 
   /** Lightens the strokes that are being drawn, those of co-editors too. */
@@ -66,7 +71,7 @@ export class InkOnDark {
   }
 
   private markAll(): void {
-    lightenAllInk(this.editor.page?.childComponents ?? [], this.isOn);
+    lightenAllInk(this.editor.page?.childComponents ?? []);
     this.markStrokes();
   }
 }

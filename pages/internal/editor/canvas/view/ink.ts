@@ -7,6 +7,7 @@ import type { Fill } from '../../components/base/properties.ts';
 import { isSketched } from '../../components/base/twins.ts';
 import { uprightBox } from '../../model/box-around.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { Grounds } from './Grounds.ts';
 
 /** The properties that may hold a component's main colour: the first that it has counts. */
 const inkNames = ['arrowColor', 'lineColor', 'fontColor', 'borderColor'];
@@ -57,18 +58,18 @@ export function lightenInk(component: QZ_Component, isOnBoard: boolean): void {
     icon.classList.toggle('is-ink', isPlainIcon(icon.src));
 }
 
-/** Lightens the dark ink of several components, the bottom one first. */
-export function lightenAllInk(components: Iterable<QZ_Component>, isBoardDark = true): void {
-  const grounds: { readonly box: Box; readonly isFollowing: boolean }[] = [];
+/** Lightens the dark ink of several components on a dark board, the bottom one first. */
+export function lightenAllInk(components: Iterable<QZ_Component>): void {
+  const grounds = new Grounds();
   for (const component of components) {
     if (!(component.isDrawn || component.isAwaited) || !component.isShown) continue;
     const box = uprightBox(component);
     const isInk = inkOf(component) !== undefined;
     // What a frame cuts off shows only on that frame, wherever its middle is.
     const lies = component.element.style.clipPath ? areOverlapping : holdsMiddle;
-    const isFollowing = isInk && (grounds.findLast((ground) => lies(ground.box, box))?.isFollowing ?? true);
-    lightenInk(component, isBoardDark && isFollowing);
-    if (!isInk || isPaper(fillOf(component))) grounds.push({ box, isFollowing });
+    const isFollowing = isInk && (grounds.beneath(box, lies)?.isFollowing ?? true);
+    lightenInk(component, isFollowing);
+    if (!isInk || isPaper(fillOf(component))) grounds.add(box, isFollowing);
   }
 }
 
