@@ -25,15 +25,16 @@ export class Arrivals {
     this.awaited = components;
   }
 
-  /** Draws some of these, the first ones first, and the small before the large. True once all are there. */
+  /** Draws some of these, the small before the large, and what nobody sees last. True once all are there. */
   bring(inView: readonly QZ_Component[], around: readonly QZ_Component[]): boolean {
-    const wanted = [...inView, ...around];
-    const [small, large] = [wanted.filter((component) => !isLarge(component)), wanted.filter(isLarge)];
+    const [small, large] = [inView.filter((component) => !isLarge(component)), inView.filter(isLarge)];
     for (const component of small.slice(0, smallAtOnce)) component.renderIfNear();
-    const left = new Set([...small.slice(smallAtOnce), ...(small.length < smallAtOnce ? drawSome(large) : large)]);
-    this.awaited = inView.filter((component) => left.has(component));
+    this.awaited = [...small.slice(smallAtOnce), ...(small.length < smallAtOnce ? drawSome(large) : large)];
     for (const component of this.awaited) component.showPlace?.();
-    return left.size === 0;
+    // The frame has had enough of the large ones.
+    if (this.isBehind || (large.length > 0 && around.length > 0)) return false;
+    for (const component of around) if (!isLarge(component)) component.renderIfNear();
+    return drawSome(around.filter(isLarge)).length === 0;
   }
 }
 

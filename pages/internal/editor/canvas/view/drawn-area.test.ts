@@ -125,13 +125,13 @@ test('zooming in again leaves out what zooming out has drawn', async () => {
   await expect.poll(() => drawn().length).toBeLessThan(few);
 });
 
-/** A hundred sheets, in rows of ten. */
-async function openSheets() {
+/** A hundred sheets, in rows of ten, and what lies beside them. */
+async function openSheets(others: readonly string[] = []) {
   const tables = Array.from({ length: 100 }, (_, index) => {
     const place = `x="${(index % 10) * 400}" y="${Math.floor(index / 10) * 300}" w="360" h="260"`;
     return `<component type="QZ_Spreadsheet_ID" eid="t${index}" cid="t${index}" ${place}><settings></settings></component>`;
   });
-  const { editor, pageOf } = await openTestEditor({ page: pageWith(tables) });
+  const { editor, pageOf } = await openTestEditor({ page: pageWith([...tables, ...others]) });
   editor.start();
   return { editor, page: pageOf('page'), count: tables.length };
 }
@@ -154,7 +154,7 @@ test('tables that wait for their turn show as sheets, and those in the middle co
   const { data } = page.childComponents;
   expect(page.getComponentByCID('t99')?.element.childElementCount).toBe(0);
   editor.zoomTo(0.1);
-  await expect.poll(() => page.isBehind).toBe(true);
+  while (!page.isBehind) await nextFrame();
   const { x, y } = editor.viewCenter;
   const distanceOf = ({ outerBox }: QZ_Component) => Math.hypot(outerBox.x + 180 - x, outerBox.y + 130 - y);
   const nearest = data.toSorted((one, other) => distanceOf(one) - distanceOf(other))[0];
@@ -167,7 +167,7 @@ test('tables that wait for their turn show as sheets, and those in the middle co
 test('a table that waits for its turn is there for whoever points at it or goes in, and leaves no sheet behind where it goes', async () => {
   const { editor, page } = await openSheets();
   editor.zoomTo(0.1);
-  await expect.poll(() => page.isBehind).toBe(true);
+  while (!page.isBehind) await nextFrame();
   const [pointed, entered, moved] = page.childComponents.data.filter(({ isAwaited }) => isAwaited);
   const showsCells = (table?: QZ_Component) => table?.element.querySelector('td')?.checkVisibility({ contentVisibilityAuto: true });
   pointed?.element.dispatchEvent(new PointerEvent('pointerenter'));
@@ -176,6 +176,14 @@ test('a table that waits for its turn is there for whoever points at it or goes 
   if (moved) moved.x = 1e6;
   await expect.poll(() => page.isBehind).toBe(false);
   expect([moved?.isDrawn, moved?.element.checkVisibility()]).toEqual([false, false]);
+});
+
+test('what lies around the view waits until all tables in it are there', async () => {
+  const { page } = await openSheets([box('beside', 5000, 0)]);
+  const isOver = () => page.setDrawnArea({ x: 0, y: 0, width: 6000, height: 3000 }, { x: 0, y: 0, width: 4000, height: 3000 }, 100);
+  const beside = page.getComponentByCID('beside');
+  while (!isOver()) if (page.isBehind) expect(beside?.isDrawn).toBe(false);
+  expect(beside?.isDrawn).toBe(true);
 });
 
 test('a table that shows comes before all that lie around the view, also when it lies on top of them', async () => {
