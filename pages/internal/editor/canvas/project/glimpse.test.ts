@@ -13,7 +13,9 @@ const joined = (name: string, cid: string, side: string) =>
   `<property name="${name}" type="Object"><obj><prop name="compid" type="String">${cid}</prop><prop name="side" type="String">${side}</prop></obj></property>`;
 const line = `<component type="QZ_ConnectorPath" eid="line" cid="line" x="24" y="10" w="16" h="47940"><settings>${joined('startComp', 'r0', 'right')}${joined('endComp', 'r15999', 'left')}<property name="wayPoints" type="String">${JSON.stringify(way).replaceAll('"', '&quot;')}</property></settings></component>`;
 const group = '<qzgroup id="hidden" hide="true" parent=""></qzgroup>';
-const large = `<component type="Page"><settings></settings><children>${components.join('')}${line}</children>${group}</component>`;
+const table =
+  '<component type="QZ_Spreadsheet_ID" eid="table" cid="table" x="300" y="300" w="200" h="100"><settings></settings></component>';
+const large = `<component type="Page"><settings></settings><children>${components.join('')}${line}${table}</children>${group}</component>`;
 const small = `<component type="Page"><settings></settings><children>${component(0)}</children></component>`;
 
 test('what lies in view of a large page shows before the page is read, and what is pressed and scrolled meanwhile is for the page', async () => {
@@ -34,6 +36,8 @@ test('what lies in view of a large page shows before the page is read, and what 
   expect(seen()).toEqual(expect.arrayContaining(['r0', 'r2', 'r20']));
   expect(seen()).not.toContain('r1');
   expect(seen().length).toBeLessThan(500);
+  // The sheet of a table shows, which is drawn with the page.
+  expect(editor.canvas.pages.querySelector<HTMLElement>('.is-awaited')?.style).toMatchObject({ left: '300px', width: '200px' });
   expect(editor.glimpse?.getComponentByID('line')).toMatchObject({ points: way });
 
   const { holder } = editor.canvas;
@@ -47,7 +51,7 @@ test('what lies in view of a large page shows before the page is read, and what 
   for (let frame = 0; frame < 2; frame++) await new Promise((resolve) => requestAnimationFrame(resolve));
   readOn();
   await coming;
-  expect([page.childComponents.size(), holder.scrollTop]).toEqual([components.length + 1, scrollTop]);
+  expect([page.childComponents.size(), holder.scrollTop]).toEqual([components.length + 2, scrollTop]);
   expect(new Set(seen()).size).toBe(seen().length);
   await expect.poll(() => editor.compMode).toBe('QZ_Rectangle2');
 });

@@ -48,9 +48,15 @@ async function drawGlimpse(editor: WritableEditor, page: QZ_Page, { boxes, textW
   await loadPage(glimpse, textWithin(drawnArea));
   // The page itself may have come, or another.
   if (editor.page !== page || page.outline !== boxes) return;
-  for (const component of [...glimpse.childComponents]) {
-    // What has a frame would begin twice.
-    if ('embedLoaded' in component) glimpse.removeComponent(component.eid);
+  const components = [...glimpse.childComponents];
+  for (const component of components) {
+    if ('embedLoaded' in component) {
+      // What has a frame would begin twice. Of tables and the like the places show.
+      component.isDrawn = false;
+      component.showPlace?.();
+      component.stackAt(glimpse.childComponents.getItemIndex(component));
+      glimpse.removeComponent(component.eid);
+    }
     // What a connector joins may lie out of view: it shows as it was stored, like one that joins nothing.
     if (component.CONNECTOR) for (const end of ['startComp', 'endComp']) Reflect.set(component, end, Reflect.get(component.defaults, end));
   }
@@ -58,6 +64,7 @@ async function drawGlimpse(editor: WritableEditor, page: QZ_Page, { boxes, textW
   editor.glimpse?.remove();
   editor.canvas.pages.replaceChildren(glimpse.beginLayer());
   glimpse.element.inert = true;
+  glimpse.element.append(...components.flatMap((component) => (component.isAwaited ? component.element : [])));
   editor.glimpse = glimpse;
-  if (document.body.classList.contains('has-dark-board')) lightenAllInk(glimpse.childComponents);
+  if (document.body.classList.contains('has-dark-board')) lightenAllInk(components);
 }
