@@ -40,7 +40,7 @@ test('a text that takes larger letters gets the room for them, in the same step'
   expect(text.height).toBe(height);
 });
 
-test('many texts get the room for larger letters in turns with other work, but in one step, also when a key is pressed meanwhile', async () => {
+test('many texts show larger letters at once and get the room for them in turns with other work, in one step, whatever the user does meanwhile', async () => {
   const { create, paste, editor } = await open();
   const [large, alone] = [await create('QZ_Text'), await create('QZ_Text')];
   const texts = await Promise.all(Array.from({ length: 90 }, () => create('QZ_Text')));
@@ -51,17 +51,31 @@ test('many texts get the room for larger letters in turns with other work, but i
   const after = [`60 ${alone.height}`];
   const steps = editor.page?.undo.length ?? 0;
   paste(large, texts);
-  expect(sizes()).toEqual(before);
+  expect(texts.every((text) => Reflect.get(text, 'fontSize') === 60)).toBe(true);
+  expect(sizes()).not.toEqual(after);
   await expect.poll(sizes).toEqual(after);
   expect(editor.page?.undo.length).toBe(steps + 1);
   QZ_ChangeManager.execUndo();
   expect(sizes()).toEqual(before);
+
+  // Something else that the user does, and takes back, stays apart from it.
+  const { x } = alone;
   paste(large, texts);
-  dispatchEvent(new KeyboardEvent('keydown', { key: 'Shift' }));
-  expect(texts.every((text) => Reflect.get(text, 'fontSize') === 60)).toBe(true);
+  dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowRight' }));
+  QZ_ChangeManager.edit([alone], (text) => text.moveBy(10, 0));
   await expect.poll(sizes).toEqual(after);
   QZ_ChangeManager.execUndo();
+  expect([alone.x, sizes()]).toEqual([x, after]);
+  QZ_ChangeManager.execUndo();
+  expect([sizes(), editor.page?.undo.length]).toEqual([before, steps]);
+
+  // What changes the same as the room does comes between the two.
+  paste(large, texts);
+  QZ_ChangeManager.edit(texts, (text) => Object.assign(text, { height: 7 }));
+  await expect.poll(sizes).toEqual(after);
+  while ((editor.page?.undo.length ?? 0) > steps) QZ_ChangeManager.execUndo();
   expect(sizes()).toEqual(before);
+
   paste(large, texts);
   QZ_ChangeManager.execUndo();
   expect([sizes(), editor.page?.undo.length]).toEqual([before, steps]);

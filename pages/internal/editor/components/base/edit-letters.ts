@@ -7,60 +7,62 @@ import type { InSteps } from '../../model/sharing/in-steps.ts';
 import { OneStep } from '../../model/undo/OneStep.ts';
 import { type Found, tryOut } from '../../model/undo/step.ts';
 import { isSame } from '../../model/values.ts';
-import { growToText, keepingRoom } from './fitting-size.ts';
+import { growToText, withoutRoom } from './fitting-size.ts';
 
-/** So many components are measured in one task. */
-const atOnce = 20;
+/** So many components are measured in one task, and so many get their room together. */
+const [atOnce, together] = [20, 500];
 
 export const areMany = ({ length }: readonly unknown[]): boolean => length > atOnce;
 
+/** The last change for which a component gets room. An older one leaves it alone. */
+const latest = new WeakMap<QZ_Component, object>();
+
 /**
- * Changes the letters of components, or what else decides how much room their words need, as one step. Of many, that room is found in turns with
- * the window's other work, and then all change together. If the user does something else before that, the rest get their room later.
- * With a `step` it joins that, unless it was taken back. The promise resolves when it is `made`.
+ * Changes the letters of components, or what else decides how much room their words need, as one step. Many show it at once, and get that room
+ * in turns with the window's other work, those near the view first. With a `step` it joins that, unless it was taken back. The promise resolves
+ * when all have their room.
  */
 export async function editLetters<C extends QZ_Component>(
   components: readonly C[],
   change: (component: C) => void,
   step = new OneStep(),
-  made = () => {},
 ): Promise<void> {
-  const undo = openPage()?.undo ?? [];
-  const make = (edit: (component: C) => void) => {
-    if (!step.stands(undo)) return;
-    step.add(undo, () => QZ_ChangeManager.edit(components.filter(isPresent), edit));
-    made();
-  };
-  if (!areMany(components)) {
-    make(change);
+  const page = openPage();
+  const undo = page?.undo ?? [];
+  if (!step.stands(undo)) return;
+  const edit = () => step.add(undo, () => QZ_ChangeManager.edit(components.filter(isPresent), change));
+  if (!page || !areMany(components)) {
+    edit();
     return;
   }
-  const found = new Map<C, readonly Found[]>();
-  const isKnown = (component: C) => found.get(component)?.every(isAsBefore) === true;
-  await makeInTurns(workOut(components, change, found, isKnown), () => {
-    const left = components.filter((component) => isPresent(component) && !isKnown(component));
-    const unknown = new Set(left);
-    make((component) => {
-      if (unknown.has(component)) keepingRoom(() => change(component));
-      else for (const { obj, name, after } of found.get(component) ?? []) obj.e2xml.write(name, after);
+  const changed = withoutRoom(edit);
+  const own = {};
+  for (const component of changed.keys()) latest.set(component, own);
+  const isLeft = (component: QZ_Component) => isPresent(component) && latest.get(component) === own;
+  let waiting = [...changed.keys()].sort((one, other) => Number(other.isNear) - Number(one.isNear));
+  // Whatever the user does comes after what was found by then, and somebody else may change some of them meanwhile.
+  while (waiting.length > 0 && step.stands(undo) && openPage() === page) {
+    const found = new Map<QZ_Component, readonly Found[]>();
+    await makeInTurns(measure(waiting.slice(0, together), changed, found), () => {
+      if (!step.stands(undo)) return;
+      const known = new Set(waiting.filter((component) => isLeft(component) && found.get(component)?.every(isAsBefore)));
+      const give = (component: QZ_Component) => {
+        for (const { obj, name, after } of found.get(component) ?? []) obj.e2xml.write(name, after);
+      };
+      step.addLate(page, () => QZ_ChangeManager.edit(known, give));
+      waiting = waiting.filter((component) => isLeft(component) && !known.has(component));
     });
-    if (left.length > 0 && step.stands(undo)) setTimeout(() => void editLetters(left, (component) => growToText(component), step));
-  });
+  }
 }
 
-function* workOut<C extends QZ_Component>(
-  components: readonly C[],
-  change: (component: C) => void,
-  found: Map<C, readonly Found[]>,
-  isKnown: (component: C) => boolean,
+function* measure(
+  components: readonly QZ_Component[],
+  changed: ReadonlyMap<QZ_Component, string>,
+  found: Map<QZ_Component, readonly Found[]>,
 ): InSteps<void> {
-  // Somebody else may change some of them meanwhile.
-  for (let left = components; left.length > 0; left = components.filter((each) => isPresent(each) && !isKnown(each))) {
-    for (let start = 0; start < left.length; start += atOnce) {
-      for (const component of left.slice(start, start + atOnce))
-        found.set(component, isPresent(component) ? tryOut(() => change(component)) : []);
-      yield;
-    }
+  for (const [index, component] of components.entries()) {
+    found.set(component, isPresent(component) ? tryOut(() => growToText(component, changed.get(component))) : []);
+    if (index % atOnce === atOnce - 1) yield;
   }
 }
 

@@ -38,21 +38,28 @@ const takesRoom = /^font(Type|Size|Weight)$|^gap$|(Gap|Padding)$|^icon(Size|Arra
 export const isOfLook = (name: string): boolean =>
   /^(?:fill|font|shadow|border)(?:Colors?|Alpha)$|^(?:fill|shadow)Type$|^opacity$/.test(name);
 
-let isKeepingRoom = false;
+/** What needs room for its words while nothing gets any, with what has changed in it. */
+let waiting: Map<QZ_Component, string> | undefined;
 
-/** Within `work` no component gets more room for its words: that is found later. */
-export function keepingRoom(work: () => void): void {
-  isKeepingRoom = true;
+/** Within `work` no component gets more room for its words. Answers which need it, and what has changed in each: `growToText` gives it to them. */
+export function withoutRoom(work: () => void): ReadonlyMap<QZ_Component, string> {
+  const found = new Map<QZ_Component, string>();
+  waiting = found;
   try {
     work();
   } finally {
-    isKeepingRoom = false;
+    waiting = undefined;
   }
+  return found;
 }
 
 /** A text whose letters have become larger gets the room that it needs now. After a change of colour, a cut one stays as it is. */
 export function growToText(component: QZ_Component, changed = 'fontType'): void {
-  if (isKeepingRoom || isOfLook(changed)) return;
+  if (isOfLook(changed)) return;
+  if (waiting) {
+    waiting.set(component, changed);
+    return;
+  }
   if (component.followText && takesRoom.test(changed)) {
     const { text, esize, iconArray } = component as QZ_Component & { text: string; iconArray?: object };
     keepingCorner(component, () => component.followText?.({ text, esize, ...(iconArray && { iconArray }) }));

@@ -95,12 +95,11 @@ export class FontController {
       Object.assign(component, { isGoogleFontUsed });
       growToText(component);
     };
-    const made = editLetters(written, change, step, () => {
-      for (const component of written) this.editor.addFont(component);
-      if (isGoogleFontUsed) this.share();
-    });
+    const grown = editLetters(written, change, step);
+    for (const component of written) this.editor.addFont(component);
+    if (isGoogleFontUsed) this.share();
     const family = fontFamilyOf(font);
-    if (!isFontThere(family)) void Promise.all([loadFonts([family]), made]).then(() => this.growLate(fontType, written, undo, step));
+    if (!isFontThere(family)) void Promise.all([loadFonts([family]), grown]).then(() => this.growLate(fontType, written, undo, step));
   }
 
   /** Measures the texts in the letters that have come only now, unless their font was taken back or changed meanwhile. */

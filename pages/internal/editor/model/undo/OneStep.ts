@@ -1,4 +1,6 @@
-import { QZ_MetaUndo } from './QZ_MetaUndo.ts';
+import type { Owner } from '../PropertyStore.ts';
+import { entriesIn, QZ_MetaUndo } from './QZ_MetaUndo.ts';
+import { QZ_PropUndo } from './QZ_PropUndo.ts';
 import type { QZ_UndoDAO } from './QZ_UndoDAO.ts';
 
 /** Edits that are made one after the other, as of a text while it is written, and that one undo takes back. */
@@ -27,9 +29,41 @@ export class OneStep {
     }
   }
 
+  /**
+   * The same for what comes by itself while the user may have gone on: it joins the step wherever that stands, and what they have taken back
+   * can still be done again. Only where they have changed the same meanwhile is it a step of its own.
+   */
+  addLate({ undo, redo }: Record<'undo' | 'redo', QZ_UndoDAO[]>, edit: () => void): void {
+    const [last, undone] = [undo.at(-1), [...redo]];
+    edit();
+    const added = undo.at(-1);
+    if (!added || added === last) return;
+    const place = this.step ? undo.indexOf(this.step) : -1;
+    const step = undo[place];
+    if (!step || areAboutSame(added, [...undo.slice(place + 1, -1), ...undone])) {
+      this.step = added;
+      return;
+    }
+    undo.pop();
+    redo.push(...undone);
+    const whole = step instanceof QZ_MetaUndo ? step : new QZ_MetaUndo([step]);
+    whole.add(added);
+    undo[place] = whole;
+    this.step = whole;
+  }
+
   private join(undo: QZ_UndoDAO[], last: QZ_UndoDAO | undefined): void {
     // Each entry takes back only its own difference, so what others wrote in between stays.
     if (last && last === this.step) undo.push(new QZ_MetaUndo(undo.splice(-2)));
     this.step = undo.at(-1);
   }
 }
+
+/** Whether a step changes what one of the others does. */
+function areAboutSame(step: QZ_UndoDAO, others: readonly QZ_UndoDAO[]): boolean {
+  const changed = new Map<string, Set<Owner>>();
+  for (const { obj, name } of others.flatMap(propertiesIn)) changed.set(name, (changed.get(name) ?? new Set()).add(obj));
+  return propertiesIn(step).some(({ obj, name }) => changed.get(name)?.has(obj));
+}
+
+const propertiesIn = (step: QZ_UndoDAO) => entriesIn(step).filter((entry) => entry instanceof QZ_PropUndo);
