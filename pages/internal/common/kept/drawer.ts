@@ -28,6 +28,8 @@ export interface KeptWork {
   readonly first?: string;
   /** The user has left the field. It has the words when it shows again, and nobody is told. */
   readonly isLeft?: boolean;
+  /** The service has it, too, unless its data go back to an earlier state. */
+  readonly isStored?: boolean;
 }
 
 const day = 24 * 60 * 60 * 1000;
@@ -114,7 +116,7 @@ export async function isAnythingWaiting(): Promise<boolean> {
   const isWork = (kept: KeptWork | Sealed) =>
     'content' in kept ||
     isCutOff(kept) ||
-    (!isRemnant(kept) && (kept.file !== undefined || kept.copied !== undefined || kept.words.trim() !== ''));
+    (!isRemnant(kept) && !kept.isStored && (kept.file !== undefined || kept.copied !== undefined || kept.words.trim() !== ''));
   return all.some((kept) => kept.user === user && isWork(kept));
 }
 

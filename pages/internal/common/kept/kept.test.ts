@@ -333,6 +333,12 @@ test('what was left in a field of a project is offered elsewhere once that has c
   expect((await keptHere()).filter(isCutOff).map(({ words }) => words)).toEqual(['It would turn sooner.']);
 });
 
+test('what the service has, too, is no work that is lost by signing out', async () => {
+  const id = await keep({ name: '', words: '', copied: '<component/>', isLeft: true, isStored: true });
+  expect(await isAnythingWaiting()).toBe(false);
+  await letGo(id);
+});
+
 test('words stay with their user when the account gets another address, and whoever takes the former one never sees them', async () => {
   const signIn = (username: string, accountId: string, createDate: number) =>
     QZ_UserSession.setUser({ username, accountId, createDate: new Date(createDate) });

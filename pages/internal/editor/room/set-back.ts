@@ -37,7 +37,8 @@ export const setBackOperations = {
     const known: Known = { dataName, project, company, pages };
     this.keptKnown ||= crypto.randomUUID();
     // The project itself may be gone then, and its user goes elsewhere.
-    const kept = { id: this.keptKnown, place, name: '', words: '', copied: JSON.stringify(known), isLeft: true, isHomeless: true };
+    const copied = JSON.stringify(known);
+    const kept = { id: this.keptKnown, place, name: '', words: '', copied, isLeft: true, isHomeless: true, isStored: true };
     void keepWhileOpen(kept).catch(reportError);
   },
 
@@ -55,7 +56,7 @@ export const setBackOperations = {
       const isSetBack = known.dataName !== this.dataName;
       const isHere = known.project === this.editor.projectObj?.id;
       // The next window of a project that is still there compares it.
-      if (!isHere && (!isSetBack || (await isThere(known)))) continue;
+      if (isSetBack && !isHere && (await isThere(known))) continue;
       await letGo(kept.id);
       if (!isSetBack) continue;
       const { readVersion } = await import('../canvas/project/versions.ts');
