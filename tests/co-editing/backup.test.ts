@@ -1,5 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
+import type { QZ_BoardTable_ID } from '#editor/powerups/boardtable/QZ_BoardTable_ID.ts';
 import { Stage } from './Stage.ts';
 import { Windows } from './Windows.ts';
 import { Wire } from './Wire.ts';
@@ -42,6 +43,27 @@ test('after the way back from a backup a window that was away shows what the oth
   await expect.poll(() => grace.evaluate(() => hands.apart.drawer())).toEqual([expect.stringContaining('Written after the backup')]);
   expect(await windows.differences(() => [])).toEqual([]);
   expect(await grace.evaluate(() => hands.apart.board())).toContain('Others go on 4');
+});
+
+test('whoever goes on in a cell while the service is away is offered what a backup lacks once, and reads of no deletion', async () => {
+  const windows = await Windows.start(stage, { drawingType: 'mindcove' });
+  onTestFinished(() => windows.end());
+  const ada = await windows.openWith(['QZ_BoardTable_ID']);
+  const goBack = await windows.backUp();
+  const write = (text: string) => {
+    const table = hands.main.editorController.getComponentByCId('QZ_BoardTable_ID') as QZ_BoardTable_ID;
+    const [[row], [field]] = [table.document?.rows ?? [], table.document?.cols ?? []];
+    hands.edit([table], () => table.change('settext', { rowId: row?.id ?? '', fieldId: field?.id ?? '', text }));
+  };
+  await ada.evaluate(write, 'Written after');
+  await windows.quiet();
+  await ada.evaluate(() => hands.loseConnection(3000));
+  await ada.evaluate(write, 'Written after the backup');
+  await goBack();
+  await expect.poll(() => ada.evaluate(() => hands.main.rtc?.own.size)).toBe(0);
+  await ada.getByText(/This project was set back|Somebody else has/).waitFor();
+  expect(await ada.evaluate(() => hands.apart.drawer())).toEqual([expect.stringContaining('Written after the backup')]);
+  await ada.getByText('This project was set back to an earlier state').waitFor({ timeout: 5000 });
 });
 
 test('after the way back from a backup one is offered what one had written on a page that one has left, and others have changed since', async () => {

@@ -110,6 +110,8 @@ export class RoomState {
   readonly replacing = new Set<string>();
   /** Pages that show while they are fetched anew, and whether they have to be fetched once more. */
   readonly renewing = new Map<QZ_Page, boolean>();
+  /** Pages of which the service has an earlier state than they show, until they are fetched. */
+  readonly setBack = new Set<QZ_Page>();
   /** Edits of pages that are being fetched. */
   readonly held = new Map<string, NumberedEdit[]>();
 

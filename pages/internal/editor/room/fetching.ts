@@ -3,6 +3,7 @@ import { longestAbsence } from '#contract/rooms/room.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
+import { wentBack } from './keeping.ts';
 import { OwnEdits } from './OwnEdits.ts';
 import type { RoomController } from './RoomController.ts';
 import { renewTree } from './renew-tree.ts';
@@ -95,8 +96,10 @@ export const roomFetchingOperations = {
     }
     if (answer !== undefined && !isOutdated) {
       const keepMissing = this.watchWork(page, this.knownByOthers(page, answer?.unsaved?.edits));
+      // Nobody has deleted what an earlier state lacks.
+      const reason = this.setBack.delete(page) ? wentBack : undefined;
       await editor.renewPage(page, answer);
-      keepMissing?.();
+      keepMissing?.(reason);
     }
     // The service may be gone again.
     if (isOutdated || !page.loaded || answer === undefined) setTimeout(() => this.fetchPage(page), isOutdated ? 0 : retryTime);
@@ -151,6 +154,7 @@ export const roomFetchingOperations = {
     this.takeRefusedBack();
     for (const page of isSetBack ? this.knownPages : [...this.pages.keys()]) {
       if (this.editor.loadedPages.includes(page)) {
+        if (isSetBack) this.setBack.add(page);
         void this.fetchPage(page);
         continue;
       }

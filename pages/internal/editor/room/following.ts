@@ -225,6 +225,7 @@ export const editFollowingOperations = {
     const written = [...this.own.broughtTo(page.eid, 0).keys()].flatMap((cid) => page.getComponentByCID(cid) ?? []);
     if (written.length > 0) this.dropped.set(page, written);
     this.pages.delete(page);
+    this.setBack.delete(page);
     page.remove();
   },
 } satisfies ThisType<RoomController>;

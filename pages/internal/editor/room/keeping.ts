@@ -11,7 +11,7 @@ import type { PageDraft } from '../store/Drafts.ts';
 import { broughtBy, leavesOf, wordsOfTree } from './brought.ts';
 import type { RoomController } from './RoomController.ts';
 
-const wentBack = 'This project was set back to an earlier state';
+export const wentBack = 'This project was set back to an earlier state';
 
 /** What this window has written stays, whatever others do who have not seen it: on the page, or in the drawer. */
 export const workKeepingOperations = {
