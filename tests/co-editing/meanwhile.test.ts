@@ -130,41 +130,54 @@ test.for([
   },
 );
 
-test('two who type in the same cell of a table at once keep the words of both, and read of no loss', async () => {
-  const { windows, owner, open } = await start();
-  const grace = await open();
-  await owner.evaluate(() =>
-    hands.main.editorController.invokeComponent('QZ_BoardTable_ID', 'new_noundo', 0, 0, { values: { cid: 'table' } }),
-  );
-  await windows.quiet();
-  const people = [
-    [owner, 'Ada Lovelace'],
-    [grace, 'Grace Hopper'],
-  ] as const;
-  const notices: string[] = [];
-  for (const [page] of people) {
-    await page.exposeFunction('noteNotice', (text: string) => notices.push(text));
-    await page.evaluate(() => {
-      const note = () => {
-        const text = document.querySelector('.qz-notice')?.textContent?.trim();
-        if (text) Reflect.get(globalThis, 'noteNotice')(text);
-      };
-      new MutationObserver(note).observe(document.body, { childList: true, subtree: true });
-      const table = hands.main.editorController.getComponentByCId('table') as QZ_BoardTable_ID;
-      const [[row], [field]] = [table.document?.rows ?? [], table.document?.cols ?? []];
-      table.presence.enter();
-      table.select({ type: 'cell', rowId: row?.id ?? '', fieldId: field?.id ?? '' });
-      table.write();
+test.for([
+  ['', 'Ada Lovelace', 'Grace Hopper'],
+  ['Call them', 'Please ', ' in the office'],
+] as const)(
+  'two who type in the same cell of a table, around %j, keep the words of both once, and read of no loss',
+  async ([before, one, other]) => {
+    const { windows, owner, open } = await start();
+    const [grace, kind] = [await open(), 'QZ_BoardTable_ID'];
+    await owner.evaluate(
+      async (cid) => void (await hands.main.editorController.invokeComponent(cid, 'new_noundo', 0, 0, { values: { cid } })),
+      kind,
+    );
+    await owner.evaluate(writeInTable, before);
+    await windows.quiet();
+    const people = [
+      [owner, one],
+      [grace, other],
+    ] as const;
+    for (const [page] of people) {
+      await page.evaluate(() => {
+        const notices = new Set<string>();
+        Object.assign(globalThis, { notices });
+        const note = () => {
+          const text = document.querySelector('.qz-notice')?.textContent?.trim();
+          if (text) notices.add(text);
+        };
+        new MutationObserver(note).observe(document.body, { childList: true, subtree: true });
+        const table = hands.main.editorController.getComponentByCId('QZ_BoardTable_ID') as QZ_BoardTable_ID;
+        const [[row], [field]] = [table.document?.rows ?? [], table.document?.cols ?? []];
+        table.presence.enter();
+        table.select({ type: 'cell', rowId: row?.id ?? '', fieldId: field?.id ?? '' });
+        table.write();
+      });
+    }
+    await owner.keyboard.press('Home');
+    await Promise.all(people.map(([page, name]) => page.keyboard.type(name, { delay: 100 })));
+    for (const [page] of people) await page.keyboard.press('Enter');
+    await windows.quiet();
+    const said = await owner.evaluate(() => {
+      const table = hands.main.editorController.getComponentByCId('QZ_BoardTable_ID') as QZ_BoardTable_ID;
+      return Object.values(table.document?.rows[0]?.cells ?? {}).join();
     });
-  }
-  await Promise.all(people.map(([page, name]) => page.keyboard.type(name, { delay: 100 })));
-  for (const [page] of people) await page.keyboard.press('Enter');
-  await windows.quiet();
-  const board = await owner.evaluate(() => hands.apart.board());
-  expect(people.filter(([, name]) => !board.includes(name))).toEqual([]);
-  await expect.poll(() => Promise.all(people.map(([page]) => page.evaluate(() => hands.apart.drawer())))).toEqual([[], []]);
-  expect(notices).toEqual([]);
-});
+    expect(people.filter(([, words]) => said.split(words).length !== 2)).toEqual([]);
+    await expect.poll(() => Promise.all(people.map(([page]) => page.evaluate(() => hands.apart.drawer())))).toEqual([[], []]);
+    const notices = people.map(([page]) => page.evaluate(() => [...Reflect.get(globalThis, 'notices')]));
+    expect(await Promise.all(notices)).toEqual([[], []]);
+  },
+);
 
 test('what one has written during an outage, in a window that has closed, is offered when others have deleted its place since', async () => {
   const { windows, owner, wire, open } = await start();

@@ -1,4 +1,6 @@
 import { mergePlainWords } from '#common/utils/merge-words.ts';
+import { isFormula } from '#contract/powerups/spreadsheet/formats.ts';
+import { isNumeric } from '#contract/powerups/spreadsheet.ts';
 
 /** The text of a cell in its field: as the user found it, as it was last stored, and as it is now. */
 interface Written {
@@ -7,13 +9,20 @@ interface Written {
   readonly value: string;
 }
 
-/** What a cell is to hold in which somebody else has written while its user did, and `present` stands now: the words of both. */
+/**
+ * What a cell is to hold that its user leaves, and in which somebody else has written meanwhile: `present` stands there. These are the words of
+ * both. Of numbers, days and formulas the last one holds. Call it once: the words of both, merged again and again as they are typed, multiply.
+ */
 export function joinedCell({ first, stored, value }: Written, present: string): string {
   if (present === stored) return value;
   if (value === first) return present;
-  const others = present.split(/\s+/);
-  const own = stored.trim().split(/\s+/);
+  if (![value, present].every(isWords)) return value;
+  const [old, others] = [wordsOf(first), wordsOf(present)];
   // Where one's own words have gone, the others are no continuation of them.
-  const hasOwn = stored !== first && own.every((word) => others.includes(word));
+  const hasOwn = wordsOf(stored).every((word) => old.includes(word) || others.includes(word));
   return mergePlainWords(hasOwn ? stored : first, value, present);
 }
+
+const isWords = (text: string): boolean => !isFormula(text) && !isNumeric(text);
+
+const wordsOf = (text: string): readonly string[] => text.trim().split(/\s+/);

@@ -53,7 +53,8 @@ export class TableCellField {
     // A number is none before it is whole, and waits until the user leaves the cell or the project.
     const store = () => this.store();
     const join = () => joinUnfinished({ store }, signal);
-    element.addEventListener('input', this.isText ? storingWhileWritten(store, signal) : join, { signal, once: !this.isText });
+    const storeLast = () => (this.isShared ? table.endWriting() : store());
+    element.addEventListener('input', this.isText ? storingWhileWritten(store, signal, storeLast) : join, { signal, once: !this.isText });
     element.addEventListener('input', () => table.fitWhileWritten(), { signal });
     element.addEventListener('keydown', (event) => pressTableKeyWhileWriting(table, event), { signal });
     element.addEventListener('paste', (event) => !noteId && pasteAt(table, cell, event), { signal });
@@ -148,15 +149,21 @@ export class TableCellField {
     return isOfNumbers && element.value !== first && element.value.trim() !== '' && this.typed === undefined;
   }
 
+  /** Somebody else has written in the same text since this user did: what they type waits until they leave it. */
+  private get isShared(): boolean {
+    return this.isText && this.present.trim() !== this.stored.trim();
+  }
+
   private store(isEnd = false): void {
-    const { table, cell, noteId, present, stored } = this;
+    const { table, cell, noteId, present, stored, first, isShared } = this;
     const { value } = this.element;
     const undo = table.onPage?.undo;
-    const isGone = noteId !== undefined && isEnd && !value.trim();
-    if (!undo || this.isConverted || (value === stored && !isGone)) return;
+    const isGone = noteId !== undefined && isEnd && !isShared && !value.trim();
+    if (!undo || this.isConverted || (isShared ? !isEnd || value === first : value === stored && !isGone)) return;
     // The number of somebody else stays, and the old one until its user has left the cell.
     if (this.isUnread && (!isEnd || table.valueAt(cell) !== this.numberOf(stored))) return;
-    const text = this.isText && present.trim() ? joinedCell({ first: this.first, stored, value }, present) : value;
+    const text = isShared && present.trim() ? joinedCell({ first, stored, value }, present) : value;
+    if (isShared && text === present) return;
     this.stored = value;
     const write = () => {
       if (isGone) table.change('deletenote', { ...cell, noteId });

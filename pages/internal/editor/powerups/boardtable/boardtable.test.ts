@@ -457,16 +457,19 @@ test('what somebody writes while another changes the type of the field becomes a
   await expect.element(page.getByText('Somebody else has deleted this cell.')).toBeVisible();
 });
 
-test('what somebody else writes in the same cell meanwhile parts no words of the one who goes on there', async () => {
+test.each([
+  ['parts no words', 'Ada', ' Lovelace', 'Grace', 'Ada Lovelace Grace'],
+  ['stands beside no day', '5.1.', '2027', '6.1.2027', '5.1.2027'],
+])('what somebody else writes in the same cell meanwhile %s of the one who goes on there', async (_, begun, more, others, shown) => {
   const { table, rows, enterAt } = await open();
   const cell = { rowId: table.document?.rows[0]?.id ?? '', fieldId: table.document?.cols[0]?.id ?? '' };
   table.change('settext', { ...cell, text: '' });
   await enterAt(0, 0);
-  await userEvent.keyboard('Ada');
-  await expect.poll(() => rows()[1]).toBe('Ada|3.14159|new|');
-  await othersChange(table, 'settext', { ...cell, text: 'Grace' });
-  await userEvent.keyboard(' Lovelace{Enter}');
-  await expect.poll(() => rows()[1]).toBe('Ada Lovelace Grace|3.14159|new|');
+  await userEvent.keyboard(begun);
+  await expect.poll(() => rows()[1]).toBe(`${begun}|3.14159|new|`);
+  await othersChange(table, 'settext', { ...cell, text: others });
+  await userEvent.keyboard(`${more}{Enter}`);
+  await expect.poll(() => rows()[1]).toBe(`${shown}|3.14159|new|`);
 });
 
 test('an undo brings a text back into a field that somebody else has given another type, or offers it', async () => {

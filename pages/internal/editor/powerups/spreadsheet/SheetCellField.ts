@@ -2,7 +2,7 @@ import { storingWhileWritten } from '#common/utils/storing-while-written.ts';
 import { type CellPlace, getCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import { isFormula } from '#contract/powerups/spreadsheet/formats.ts';
 import { lineNames } from '#contract/powerups/spreadsheet/lines.ts';
-import { type CopiedCell, isNumeric, type Worksheet } from '#contract/powerups/spreadsheet.ts';
+import type { CopiedCell, Worksheet } from '#contract/powerups/spreadsheet.ts';
 import { customsIn } from '#contract/settle-cells.ts';
 import { OneStep } from '#editor/model/undo/OneStep.ts';
 import { joinedCell } from '../base/joined-cell.ts';
@@ -117,11 +117,9 @@ export class SheetCellField {
     return this.element.value.replace(/^＝/, '=');
   }
 
-  /** The words of everybody who has written here meanwhile. Of numbers and formulas the last one holds. */
   private get joined(): string {
     const { present, stored, first, value } = this;
-    const areWords = [value, present].every((text) => !isFormula(text) && !isNumeric(text));
-    return areWords || value === first ? joinedCell({ first, stored, value }, present) : value;
+    return joinedCell({ first, stored, value }, present);
   }
 
   /** What the cell is to hold: the text as it was typed, unless others would read it otherwise. */
