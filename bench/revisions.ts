@@ -12,38 +12,45 @@ await addBoard('shapes', storedPage(count));
 await noteLongTasks(page);
 const tools = await page.context().newCDPSession(page);
 
-/** The longest time for which the window stands still while a revision of 25,000 shapes is looked at, restored and taken back. */
+/**
+ * The longest time for which the window stands still while a revision of 25,000 shapes is looked at, restored and taken back: at full size, and
+ * from so far off that half of them are in sight, which the browser paints in one step. That takes it 100 to 140 ms.
+ */
 export default {
-  limit: 1,
+  limit: 1.5,
   pairs: 3,
-  async ours() {
-    await openBoard(page, await addressOf('mindcove-editorview', 'shapes'));
-    await page.evaluate(() => globalThis.qz_main.editorController?.zoomTo(1));
-    // Else it also measures what the runs before have left.
-    await collectGarbage(tools);
-    await page.waitForTimeout(amount(2000, 100));
-    await forgetTasks(page);
-    await page.evaluate(async () => {
-      const revisions = await globalThis.qz_main.editorController?.use('revisionController');
-      await revisions?.addRevision('All of it');
-      await revisions?.listRevisions();
-      if (revisions) revisions.selectedRevision = revisions.revisionCollection[0] ?? null;
-      void revisions?.previewRevision();
-    });
-    // A search by roles would itself hold up a window with so many elements.
-    const areDrawn = (count: number) => document.querySelector('dialog')?.getElementsByClassName('qzWFCompCls').length === count;
-    await page.waitForFunction(areDrawn, count, { polling: 100, timeout: 60_000 });
-    await page.locator('dialog .qz-btn.is-main').click();
-    await page.waitForFunction(() => globalThis.qz_main.editorController?.page?.undo.length === 1, null, { timeout: 60_000 });
-    await page.keyboard.press('Control+z');
-    await page.waitForFunction(() => {
-      const { page, pageloaded } = globalThis.qz_main.editorController ?? {};
-      return pageloaded && page?.undo.length === 0;
-    });
-    await page.waitForTimeout(amount(2000, 100));
-    await letGo(page);
-    return longestTask(page);
-  },
+  ours: async () => Math.max(await restoreAt(1), await restoreAt(0.1)),
   bare: noticed,
   tearDown: end,
 } satisfies Benchmark;
+
+async function restoreAt(scale: number): Promise<number> {
+  await openBoard(page, await addressOf('mindcove-editorview', 'shapes'));
+  await page.evaluate((scale) => globalThis.qz_main.editorController?.zoomTo(scale), scale);
+  // From afar they come over many frames.
+  await page.waitForTimeout(amount(3000, 100));
+  // Else it also measures what the runs before have left.
+  await collectGarbage(tools);
+  await page.waitForTimeout(amount(2000, 100));
+  await forgetTasks(page);
+  await page.evaluate(async () => {
+    const revisions = await globalThis.qz_main.editorController?.use('revisionController');
+    await revisions?.addRevision('All of it');
+    await revisions?.listRevisions();
+    if (revisions) revisions.selectedRevision = revisions.revisionCollection[0] ?? null;
+    void revisions?.previewRevision();
+  });
+  // A search by roles would itself hold up a window with so many elements.
+  const areDrawn = (count: number) => document.querySelector('dialog')?.getElementsByClassName('qzWFCompCls').length === count;
+  await page.waitForFunction(areDrawn, count, { polling: 100, timeout: 60_000 });
+  await page.locator('dialog .qz-btn.is-main').click();
+  await page.waitForFunction(() => globalThis.qz_main.editorController?.page?.undo.length === 1, null, { timeout: 60_000 });
+  await page.keyboard.press('Control+z');
+  await page.waitForFunction(() => {
+    const { page, pageloaded } = globalThis.qz_main.editorController ?? {};
+    return pageloaded && page?.undo.length === 0;
+  });
+  await page.waitForTimeout(amount(2000, 100));
+  await letGo(page);
+  return longestTask(page);
+}

@@ -3,6 +3,7 @@ import { keepTypedKeys } from '#common/utils/keep-typed-keys.ts';
 import { wordsOfKeys } from '#common/utils/keys.ts';
 import { afterPaint, giveWay } from '#common/utils/next-frame.ts';
 import { deletedByOthers, keepLostWords } from '#common/widgets/lost-words.ts';
+import { clamp } from '#contract/clamp.ts';
 import type { Role } from '#contract/records/ProjectRecord.ts';
 import { cancelPresses } from '#stage/run-gesture.ts';
 import { returnFromInside } from '#subjects/public-page.ts';
@@ -54,6 +55,12 @@ const portion = 15;
  * smaller rest is laid out as it shows.
  */
 const [laidOutAtOnce, shareAtOnce, smallRest] = [3000, 0.7, 1000];
+/** The most elements that are laid out at once. */
+const mostAtOnce = 5000;
+/** So many elements are not shown in one step: their places are found before they are painted. */
+const manyShown = 10_000;
+/** A page that is read anew leaves its place empty. From so many components on, a picture of it shows there until it comes. */
+const manyRenewed = 1000;
 /** The length of a stored text that takes a while to read. */
 const long = 100_000;
 
@@ -197,7 +204,7 @@ export const loadingOperations = {
     const isRenewed = answer === asked.answer;
     if (!isRenewed && page.pagedata.data.length > long) await giveWay();
     const text = draft ?? page.pagedata.data;
-    await showGlimpse(this, page, text, isRenewed);
+    await showGlimpse(this, page, text, isRenewed, isRenewed ? manyRenewed : undefined);
     await loadPage(page, text);
     // A draft was written after the symbols of its page had been updated.
     if (!draft) await this.applySymbolUpdates(page);
@@ -348,7 +355,8 @@ async function drawAhead(editor: EditorController, pages: readonly QZ_Page[], is
   while (editor.loadedPages === pages && !coming.every((page) => page.drawFor(portion, laidOutAtOnce))) {
     // What is asked for its place is laid out, though it does not show yet: all at once that would take half a second.
     const drawn = countElements(layers);
-    if (drawn - laidOut >= Math.max(laidOutAtOnce, laidOut * shareAtOnce)) {
+    if (drawn - laidOut >= clamp(laidOut * shareAtOnce, laidOutAtOnce, mostAtOnce)) {
+      await giveWay();
       layOut(layers);
       laidOut = drawn;
     }
@@ -358,8 +366,17 @@ async function drawAhead(editor: EditorController, pages: readonly QZ_Page[], is
     }
     await giveWay();
   }
-  if (laidOut && countElements(layers) - laidOut < smallRest) return;
-  layOut(layers);
+  const count = countElements(layers);
+  if (!laidOut || count - laidOut >= smallRest) {
+    layOut(layers);
+    await giveWay();
+  }
+  if (!editor.glimpse || count < manyShown || editor.loadedPages !== pages) return;
+  // The view has its place already, so this one can take that of its picture.
+  editor.glimpse.remove();
+  for (const layer of layers) layer.style.contentVisibility = '';
+  // Whoever asks what lies at a point has the browser find the place of each in the window. That takes as long as to paint them.
+  document.elementFromPoint(0, 0);
   await giveWay();
 }
 

@@ -117,6 +117,25 @@ test('a page that one goes back to is put together in parts, and is whole again'
   await expect.poll(countShown).toBe(boxes.length);
 });
 
+test('where ten thousand things are in sight, those around the view come when it moves', async () => {
+  const boxes = Array.from({ length: 12_000 }, (_, index) => box(`r${index}`, (index % 100) * 20, Math.floor(index / 100) * 30));
+  const { editor, pageOf } = await openTestEditor({ page: pageWith(boxes) });
+  const { holder } = editor.canvas;
+  Object.assign(holder.style, { height: '540px', width: '400px' });
+  editor.start();
+  editor.zoomTo(0.1);
+  const { data } = pageOf('page').childComponents;
+  const areShown = () => data.every((component) => component.isDrawn || component.y > editor.areaAround(0).y + editor.areaAround(0).height);
+  await expect.poll(areShown, { timeout: 10_000 }).toBe(true);
+  await nextFrame();
+  const countDrawn = () => data.filter(({ isDrawn }) => isDrawn).length;
+  const count = countDrawn();
+  for (let frame = 0; frame < 3; frame++) await nextFrame();
+  expect([countDrawn(), data.at(-1)?.isDrawn]).toEqual([count, false]);
+  holder.scrollTo({ top: 1000, behavior: 'instant' });
+  await expect.poll(() => data.at(-1)?.isDrawn, { timeout: 5000 }).toBe(true);
+});
+
 test('zooming in again leaves out what zooming out has drawn', async () => {
   const { editor, drawn } = await openColumn();
   editor.zoomTo(0.1);

@@ -1,5 +1,6 @@
 import { areOverlapping, type Box, holds } from '#common/utils/geometry.ts';
 import { clamp } from '#contract/clamp.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { renderSoon } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
 
@@ -13,6 +14,8 @@ const stride = 8;
 const frameTime = 16;
 /** The most frames' worth of work that is done in one. */
 const fastest = 20;
+/** Where so many components are drawn, each frame takes the browser long: what lies around the view comes only when that moves. */
+const crowd = 10_000;
 let widening = 0;
 /** When the last step was done that another one follows. */
 let stepped = Number.POSITIVE_INFINITY;
@@ -79,7 +82,8 @@ export const viewportOperations = {
       isBehind = !page.setDrawnArea(next, shown, pace * atATime) || isBehind;
       return next;
     });
-    if (isBehind || areas.some((drawnArea) => drawnArea !== most)) {
+    const isWidening = isBehind || areas.some((drawnArea) => drawnArea !== most);
+    if (this.loadedPages.some((page) => page.isBehind) || (isWidening && !isCrowded(this.loadedPages))) {
       widening = requestAnimationFrame(() => this.widenDrawnArea());
       stepped = performance.now();
     }
@@ -123,6 +127,9 @@ export function paintShown(editor: EditorController, wanted?: Box): void {
 }
 
 export const clipAround = ({ x, y, width, height }: Box): string => `xywh(${x}px ${y}px ${width}px ${height}px)`;
+
+const isCrowded = (pages: readonly QZ_Page[]): boolean =>
+  pages.reduce((sum, { childComponents }) => sum + childComponents.data.filter(({ isDrawn }) => isDrawn).length, 0) > crowd;
 
 /** Moved with the view, and as far again ahead of it: the browser scrolls on while we draw, and would show an empty page there. */
 const leading = ({ x, y, width, height }: Box, right: number, down: number): Box => ({

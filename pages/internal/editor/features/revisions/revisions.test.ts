@@ -52,10 +52,14 @@ test('restoring is one step, and what the page held stays as a revision', async 
 });
 
 /** So many that taking them off the page takes a moment. */
-const largePage = `<component type="Page"><settings></settings><children>${Array.from(
-  { length: 501 },
-  (_, index) => `<component type="QZ_Rectangle2" eid="r${index}" cid="r${index}"><settings></settings></component>`,
-).join('')}</children></component>`;
+const largePage = pageOfMany(501);
+
+function pageOfMany(length: number): string {
+  const shape = (index: number) =>
+    `<component type="QZ_Rectangle2" eid="r${index}" cid="r${index}" w="9" h="9"><settings></settings></component>`;
+  const shapes = Array.from({ length }, (_, index) => shape(index));
+  return `<component type="Page"><settings></settings><children>${shapes.join('')}</children></component>`;
+}
 
 test('a large page gets its layers back in their order, with the comments on top, and its undo and redo do so too', async () => {
   const { editor, revisions } = await open(largePage);
@@ -71,6 +75,21 @@ test('a large page gets its layers back in their order, with the comments on top
   await expect.poll(order).toBe(changed);
   QZ_ChangeManager.execRedo();
   await expect.poll(order).toBe(`${first} ${pin.cid}`);
+});
+
+test('in place of thousands that are restored a picture shows, until all of them do', async () => {
+  const { editor, revisions } = await open(pageOfMany(5000));
+  editor.start();
+  await editor.createComponent('QZ_Circle2', 0, 0);
+  const pictures = new Set<unknown>();
+  editor.canvas.holder.addEventListener('glimpse', () => pictures.add(editor.glimpse));
+  const shown = () => editor.canvas.pages.querySelectorAll('[data-about]');
+  await revisions.restoreRevision();
+  expect(pictures.size).toBe(1);
+  expect([...shown()].filter((element) => element.checkVisibility({ contentVisibilityAuto: true }))).toHaveLength(5001);
+  QZ_ChangeManager.execUndo();
+  await expect.poll(() => editor.pageloaded && shown().length).toBe(5002);
+  expect([pictures.size, editor.canvas.pages.childElementCount]).toEqual([2, 1]);
 });
 
 test('whoever goes to another page while a large one is restored, or that undone, can go on there, and undoes it where it was done', async () => {
