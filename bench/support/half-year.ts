@@ -110,6 +110,25 @@ export function longTable(rows: number): string {
   return pageXML([stored('QZ_BoardTable_ID', { tableData }, { id: 'orders', w: 1000, h: 2000 })]);
 }
 
+/** The same orders in a spreadsheet that scrolls, with the amount of each and of all. */
+export function longSheet(rows: number): string {
+  const cells = Array.from({ length: rows }, (_, row) => {
+    const texts = [
+      `No. ${row}`,
+      `Customer ${row % 700}`,
+      states[row % 3] ?? '',
+      `${row % 900}.50`,
+      String(row % 12),
+      `=D${row + 1}*E${row + 1}`,
+    ];
+    return texts.map((text, col) => [getCellId(row, col), text]);
+  });
+  const data = { ...Object.fromEntries(cells.flat()), H1: `=SUM(F1:F${rows})` };
+  const place = { id: 'orders', w: 1000, h: 600 };
+  const spreadsheet = stored('QZ_Spreadsheet_ID', { spreadsheetData: sheetForm.write(readSheet({ data, rows, cols: 8 })) }, place);
+  return pageXML([spreadsheet.replace('<settings>', '<settings><property name="autoSize" type="boolean">false</property>')]);
+}
+
 /** A board with one document of so many printed pages: each has a title, paragraphs and a list. */
 export function longDocument(pages: number): string {
   const paragraph = `${thoughts.join('. ')}. `.repeat(5).trim();
