@@ -1,4 +1,3 @@
-import { render } from 'lit';
 import type { Box, Point } from '#common/utils/geometry.ts';
 import { inNextFrame, notInNextFrame } from '#common/utils/next-frame.ts';
 import { isMenuKey } from '#common/widgets/menu.ts';
@@ -14,6 +13,7 @@ import { holdForKeys } from './moving.ts';
 import { Nudge } from './Nudge.ts';
 import { outlineAnew, overlay } from './overlay.ts';
 import { followStagePointer, targetAt } from './pointer.ts';
+import { renderSVG } from './render-svg.ts';
 import type { ScreenPoint } from './run-gesture.ts';
 import type { Host, Scene, SceneEdits, SceneMode } from './Scene.ts';
 import { Selection } from './Selection.ts';
@@ -82,7 +82,7 @@ export class Stage<Document = unknown> {
     this.over.abort();
     notInNextFrame(this.drawDue);
     this.element.style.cursor = '';
-    render('', this.tools);
+    renderSVG('', this.tools);
     this.events.dispatchEvent(new Event('ended'));
   }
 
@@ -228,7 +228,7 @@ export class Stage<Document = unknown> {
     // The zoom of the canvas is no part of the drawing, so a line that keeps its width on the screen must be told.
     this.tools.style.setProperty('--stage-px', `${this.view.px(1)}px`);
     this.element.style.cursor = this.mode?.cursor ?? '';
-    render(overlay(this, matches), this.tools);
+    renderSVG(overlay(this, matches), this.tools);
     if (!this.held)
       tellSelected(this.element, this.told, this.tools.querySelector('.stage-outline:not(.is-ground, .is-open, .is-hovered)'));
     if (!isComplete) this.redraw();

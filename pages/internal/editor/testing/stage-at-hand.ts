@@ -1,9 +1,10 @@
-import { render, svg } from 'lit';
+import { svg } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
 import { inNextFrame } from '#common/utils/next-frame.ts';
 import { cleanDoc, type DesignDocument, type DesignElement, designChanges } from '#contract/powerups/design.ts';
 import { type FloorPlan, floorPlanChanges, floorPlanForm, readFloorPlan, U } from '#contract/powerups/floor-plan.ts';
 import { readWireframe } from '#contract/powerups/wireframe.ts';
+import { renderSVG } from '#stage/render-svg.ts';
 import type { Scene } from '#stage/Scene.ts';
 import { Stage } from '#stage/Stage.ts';
 import type { Work } from '#stage/Work.ts';
@@ -37,7 +38,7 @@ export function stageAtHand(els: readonly object[], { width = 400, height = 300,
   let elements: readonly DesignElement[] = [];
   const draw = (changed: readonly DesignElement[]) => {
     elements = changed;
-    render(svg`${repeat(elements, ({ id }) => id, shape)}`, picture);
+    renderSVG(svg`${repeat(elements, ({ id }) => id, shape)}`, picture);
   };
   const drawing: PageDrawing = {
     draw: (shown) => draw(shown?.els ?? []),

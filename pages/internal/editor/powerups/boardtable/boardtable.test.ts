@@ -540,6 +540,8 @@ test('of a long table only what lies near the view is drawn; it is as high as al
   await expect.poll(() => table.height).toBe(wholeHeight());
   const numberAt = (row: number) => all('tr[data-row]').find(({ textContent }) => textContent?.includes(`No. ${row}`));
   expect([numberAt(0) !== undefined, numberAt(700)]).toEqual([true, undefined]);
+  // Rows that are drawn no more leave nothing behind that the browser would have to go through.
+  expect(table.sheet?.querySelector('tbody')?.childNodes.length).toBeLessThan(5 * drawn());
   editor.centerOn({ x: 300, y: table.y + table.height * (700 / 1200) });
   await expect.poll(() => numberAt(700)?.getBoundingClientRect().top).toBeGreaterThan(0);
   expect(numberAt(700)?.matches(':nth-child(odd)')).toBe(true);
