@@ -143,7 +143,7 @@ export const editOperations = {
     const left = change ? stepsLeft(change) : [];
     const isLong = change?.type === 'undoChange' && change.components.length > longStep;
     if (isLong || left.length > 0) void this.sendSoon(left);
-    else if (this.writing === 0) this.sendOwn();
+    else this.sendOwn();
     if (this.socketDisconnected) this.editor.keepDraftsSoon();
   },
 
@@ -159,11 +159,13 @@ export const editOperations = {
       await nextTask();
     } finally {
       this.writing--;
-      if (this.writing === 0) this.sendOwn();
+      this.sendOwn();
     }
   },
 
   sendOwn(): void {
+    // What is left to find for one of them goes on in steps, and all of them go out after it, in their order.
+    if (this.writing > 0) return;
     // One who only votes saves nothing, so the service has to keep it.
     const isVoting = this.isInStep && !this.editor.EDITOR && this.own.hasActs;
     if (!this.isSending && !isVoting) return;

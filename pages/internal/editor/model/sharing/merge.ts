@@ -9,7 +9,7 @@ import { finish, finishInTurns, type InSteps } from './in-steps.ts';
 import { mergeDocuments } from './merge-documents.ts';
 import { mergeTables } from './merge-tables.ts';
 import { movableKey, putItemsBack, takeItemsOut } from './moving-items.ts';
-import { applyPatch, type Difference, type Patch, patchBetween, writePatch } from './patch.ts';
+import { applyPatch, type Difference, noteTold, type Patch, patchBetween, writePatch } from './patch.ts';
 import { backBetween, goBack } from './way-back.ts';
 
 type PropertyChange = Change<'propSingle' | 'propArray' | 'propObject'>;
@@ -53,7 +53,7 @@ export function mergeTexts(
   form: MergedForm = plainForm,
   isUndo = false,
 ): string {
-  return current === base ? changed : patchedText(current, patchText(base, changed, sets, form, isUndo), changed, form);
+  return current === base ? changed : patchedText(current, finish(patchingBetween(base, changed, sets, form, isUndo)), changed, form);
 }
 
 /** `mergeTexts` for a property of this component, in the way that its kind wants. Of words that were replaced since, an undo brings none back. */
@@ -64,9 +64,11 @@ export function mergeProperty(owner: Owner, name: string, base: string, changed:
 }
 
 /** What takes a small change out of a long text again; nothing where that takes the text before it. */
-export function wayBackIn(owner: Owner, name: string, before: string, after: string): string | undefined {
+export function* wayBackIn(owner: Owner, name: string, before: string, after: string): InSteps<string | undefined> {
   const form = formOf(owner, name);
-  return before && form.part?.difference(after, before) ? patchText(after, before, setsOf(owner), form, true) : undefined;
+  if (!before || !form.part?.difference(after, before)) return undefined;
+  yield;
+  return yield* patchingBetween(after, before, setsOf(owner), form, true);
 }
 
 /** Whether a step has changed so much of a long text that the window had better answer before it is compared. */
@@ -94,7 +96,7 @@ interface MergedForm {
 /** For a document whose parts others may give another form meanwhile, as fields of a table another type. */
 export interface SeenByWriters {
   /** What goes along with a patch: how its writer saw these parts. */
-  tell(before: unknown, after: unknown, patch: Patch, isUndo: boolean): object | undefined;
+  tell(before: unknown, after: unknown, patch: Patch, isUndo: boolean): InSteps<object | undefined>;
   apply(value: unknown, patch: Patch, told: object): unknown;
 }
 
@@ -141,30 +143,22 @@ export const stepsLeft = (change: Change): readonly (() => unknown)[] => unread.
 
 /** The record of a new text. It holds the whole text, as other versions expect, and beside it what has changed, which may suffice. */
 export function withPatch(change: PropertyChange, before: unknown, owner: Owner): PropertyChange {
-  const findPatch = once(() => patchOf(change, before, owner));
-  const whether = onceInSteps(() => patchSuffices(change, before, owner, findPatch()));
+  const patching = onceInSteps(() => patchOf(change, before, owner));
+  const whether = onceInSteps(() => patchSuffices(change, before, owner, patching.find()));
   if (isLongStep(owner, change.propName, String(before), String(change.propValue))) {
     const record = Object.defineProperties(
       { ...change },
-      { patch: { enumerable: true, get: findPatch }, patchSuffices: { enumerable: true, get: whether.find } },
+      { patch: { enumerable: true, get: patching.find }, patchSuffices: { enumerable: true, get: whether.find } },
     );
     const compare = () => 'partlyRead' in owner && owner.partlyRead?.difference(String(before), String(change.propValue));
-    unread.set(record, [compare, findPatch, whether.findInTurns]);
+    unread.set(record, [compare, patching.findInTurns, whether.findInTurns]);
     bases.set(record, before);
     return record;
   }
-  const patch = findPatch();
+  const patch = patching.find();
   const record = patch === undefined ? change : { ...change, patch, ...(whether.find() && { patchSuffices: true }) };
   bases.set(record, before);
   return record;
-}
-
-function once<Answer>(find: () => Answer): () => Answer {
-  let found: { readonly answer: Answer } | undefined;
-  return () => {
-    found ??= { answer: find() };
-    return found.answer;
-  };
 }
 
 /** What somebody may need before it was found in turns is found at once then. */
@@ -187,10 +181,11 @@ function onceInSteps<Answer>(find: () => InSteps<Answer>) {
   };
 }
 
-const patchOf = (change: PropertyChange, before: unknown, owner: Owner): string | undefined =>
-  isWords(owner, change.propName)
-    ? wordsPatch(before, change.propValue, mergerOf(owner, change.propName))
-    : patchText(before, change.propValue, setsOf(owner), formOf(owner, change.propName), 'action' in change && Boolean(change.action));
+function* patchOf(change: PropertyChange, before: unknown, owner: Owner): InSteps<string | undefined> {
+  const { propName: name, propValue: after } = change;
+  if (isWords(owner, name)) return wordsPatch(before, after, mergerOf(owner, name));
+  return yield* patchingBetween(before, after, setsOf(owner), formOf(owner, name), 'action' in change && Boolean(change.action));
+}
 
 function* patchSuffices(change: PropertyChange, before: unknown, owner: Owner, patch: string | undefined): InSteps<true | undefined> {
   const part = 'partlyRead' in owner ? owner.partlyRead : undefined;
@@ -314,18 +309,21 @@ function wordsPatch(before: unknown, after: unknown, merger: Merger): string | u
   return JSON.stringify({ words: backBetween(before, after), merger });
 }
 
-function patchText(
+function* patchingBetween(
   before: unknown,
   after: unknown,
   sets: readonly string[] | undefined,
   { read, first, part, seen }: MergedForm,
   isUndo = false,
-): string | undefined {
+): InSteps<string | undefined> {
   const difference = before && after ? part?.difference(String(before), String(after)) : undefined;
   if (difference && !seen) return writePatch(difference, sets, isUndo) ?? '{"keys":[]}';
   if (difference) {
     const patch = patchBetween(...difference, sets, '', isUndo) ?? { keys: [] };
-    return JSON.stringify({ ...patch, seen: seen?.tell(...difference, patch, isUndo) });
+    yield;
+    const told = seen && (yield* seen.tell(...difference, patch, isUndo));
+    yield;
+    return noteTold(difference, JSON.stringify({ ...patch, seen: told }));
   }
   // A first edit is one of the empty document, so that others can begin at the same time.
   const [old, now] = [read((before === '' && first?.(String(after))) || before), read(after)];
@@ -336,7 +334,7 @@ function patchText(
   if (old === undefined || now === undefined) return undefined;
   const [from, to] = moving ? [takeItemsOut(old, moving), takeItemsOut(now, moving)] : [old, now];
   const patch = patchBetween(from, to, sets, '', isUndo) ?? { keys: [] };
-  const told = seen?.tell(old, now, patch, isUndo);
+  const told = seen && (yield* seen.tell(old, now, patch, isUndo));
   return JSON.stringify({ ...patch, seen: told, moving, ...(before === '' && { isFirst: true }) });
 }
 

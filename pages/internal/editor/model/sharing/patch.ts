@@ -41,6 +41,17 @@ export type Difference = readonly [before: object, after: object];
 /** With the patches of an undo apart. */
 const written = new WeakMap<Difference, Map<boolean, string | undefined>>();
 
+/** The last text that was made of a patch of a difference, with what its kind tells beside it. */
+const toldWith = new WeakMap<Difference, string>();
+
+export function noteTold(difference: Difference, text: string): string {
+  toldWith.set(difference, text);
+  return text;
+}
+
+/** Whether this text was made of the difference: an undo need not compare a long one by what it says. */
+export const wasTold = (difference: Difference, text: string): boolean => toldWith.get(difference) === text;
+
 /** The patch of a difference as it is sent; nothing where both are the same. Several ask for a long one in the same moment. */
 export function writePatch(difference: Difference, sets?: readonly string[], isUndo = false): string | undefined {
   const known = written.get(difference) ?? new Map<boolean, string | undefined>();

@@ -1,4 +1,5 @@
 import type { Owner } from '../PropertyStore.ts';
+import { finish, finishInTurns } from '../sharing/in-steps.ts';
 import { goBackIn, isLongStep, mergeProperty, wayBackIn } from '../sharing/merge.ts';
 import type { QZ_UndoDAO } from './QZ_UndoDAO.ts';
 
@@ -19,14 +20,13 @@ export class QZ_PropUndo implements QZ_UndoDAO {
   keepLittle(): void {
     const { obj, name, val, written, back } = this;
     if (written === undefined || back !== undefined) return;
-    if (isLongStep(obj, name, String(val), written)) setTimeout(() => this.keepWayBack());
-    else this.keepWayBack();
+    const find = () => wayBackIn(obj, name, String(val), written);
+    if (isLongStep(obj, name, String(val), written)) setTimeout(async () => this.keep(await finishInTurns(find())));
+    else this.keep(finish(find()));
   }
 
-  private keepWayBack(): void {
-    const { obj, name, val, written = '' } = this;
-    const found = wayBackIn(obj, name, String(val), written);
-    if (found !== undefined) Object.assign(this, { back: found, val: '', written: '' });
+  private keep(back: string | undefined): void {
+    if (back !== undefined) Object.assign(this, { back, val: '', written: '' });
   }
 
   undoChange(): void {

@@ -4,7 +4,7 @@ import { type MergedRow, rowForMerging, rowFromMerged } from '#contract/powerups
 import { type BoardTable, type boardTableChanges, type OfCell, tableForm } from '#contract/powerups/boardtable.ts';
 import type { InSteps } from '#editor/model/sharing/in-steps.ts';
 import type { PartlyRead } from '#editor/model/sharing/merge.ts';
-import { applyPatch, type Difference, writePatch } from '#editor/model/sharing/patch.ts';
+import { applyPatch, type Difference, wasTold, writePatch } from '#editor/model/sharing/patch.ts';
 import { applySeen, areCrossing, convertedIn, type MergedTable } from './seen-fields.ts';
 
 /** A text that was written, with those of its rows: whoever has the table that it was made of may go on changing that. */
@@ -166,13 +166,12 @@ export class KeptTables implements PartlyRead {
 
   recalled(text: string, written: string): string | undefined {
     const others = this.steps.flatMap(({ before, after }) => (after === text ? before : before === text ? after : []));
-    if (others.length === 0) return undefined;
+    const differences = others.map((other) => [other, this.difference(text, other)] as const);
+    const [told] = differences.find(([, difference]) => difference && wasTold(difference, written)) ?? [];
+    if (told !== undefined || others.length === 0) return told;
     const { seen: _, ...patch } = JSON.parse(written);
     const wanted = JSON.stringify(patch);
-    return others.find((other) => {
-      const difference = this.difference(text, other);
-      return difference && writePatch(difference, undefined, true) === wanted;
-    });
+    return differences.find(([, difference]) => difference && writePatch(difference, undefined, true) === wanted)?.[0];
   }
 
   isLongStep(before: string, after: string): boolean {

@@ -13,6 +13,7 @@ import {
 } from '#contract/powerups/boardtable/document.ts';
 import { type MergedRow, rowForMerging, rowFromMerged, storedValue, tableFromMerged } from '#contract/powerups/boardtable/merging.ts';
 import { cellTextOf, type TablePerson } from '#contract/powerups/boardtable/values.ts';
+import type { InSteps } from '#editor/model/sharing/in-steps.ts';
 import { applyPatch, type Patch, patchBetween } from '#editor/model/sharing/patch.ts';
 
 export type MergedTable = Omit<BoardTable, 'rows'> & { readonly rows: readonly MergedRow[] };
@@ -27,13 +28,13 @@ export interface SeenFields extends Readers {
 }
 
 /** Nothing for an edit that writes in no cell. */
-export function seenIn(
+export function* seenIn(
   before: MergedTable,
   after: MergedTable,
   patch: Patch,
   people: () => readonly TablePerson[],
   isUndo = false,
-): SeenFields | undefined {
+): InSteps<SeenFields | undefined> {
   const ids = convertedIn(before.cols, after.cols);
   const types = new Set([...before.cols, ...after.cols].flatMap(({ id, type }) => (ids.includes(id) ? type : [])));
   const readers = {
@@ -46,7 +47,10 @@ export function seenIn(
     const named = fields.some(({ type }) => type === 'person') ? people().filter(({ id }) => JSON.stringify(patch).includes(id)) : [];
     return fields.length > 0 ? { fields, ...readers, ...(named.length > 0 && { people: named }) } : undefined;
   }
-  const rest = patchBetween(convert(before, after.cols, ids, readers), after, [], '', isUndo);
+  const converted = convert(before, after.cols, ids, readers);
+  yield;
+  const rest = patchBetween(converted, after, [], '', isUndo);
+  yield;
   const known = after.cols.flatMap(({ id, type }) => (ids.includes(id) ? { id, type } : []));
   const others = rest ? fieldsIn(rest, after.cols).filter(({ id }) => !ids.includes(id)) : [];
   return { fields: [...known, ...others], ...readers, converted: { ids, ...(rest && { rest }) } };

@@ -25,6 +25,7 @@ import {
 } from '#contract/powerups/spreadsheet.ts';
 import type { Texts } from '#editor/generating/changing.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import type { InSteps } from '#editor/model/sharing/in-steps.ts';
 import type { ScreenPoint } from '#stage/run-gesture.ts';
 import { closeToolbarOf, readGenerated } from '../../components/base/GeneratingToolbar.ts';
 import { withProperties } from '../../components/base/kind.ts';
@@ -32,7 +33,7 @@ import { listenToClipboard } from '../base/clipboard-events.ts';
 import { goOnAt, type LeftCell, leftCell } from '../base/left-cell.ts';
 import { type ContentSize, PowerUp, powerUpFont } from '../base/PowerUp.ts';
 import { revealInside } from '../tree/reveal.ts';
-import { arrangedBetween, arrangedBy, exchangeArranged, longText } from './arranging.ts';
+import { arrangedBetween, arrangedBy, arranging, exchangeArranged, longText, sheetsOf } from './arranging.ts';
 import { changeSoon } from './change-soon.ts';
 import { takeSheetClipboard } from './clipboard.ts';
 import { parseDelimitedText, rowsToSpreadsheetData } from './delimited.ts';
@@ -112,9 +113,21 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
   override changedText(name: keyof typeof spreadsheetChanges, fields: readonly unknown[]): string | undefined {
     const { document: sheet } = this;
     const change = spreadsheetChanges[name] as (sheet: Worksheet, ...fields: readonly unknown[]) => unknown;
-    const isArranged = /^(?:insert|delete|move)lines$/.test(name);
     const make = (draft: Worksheet) => change(draft, ...fields);
-    return sheet && (isArranged ? arrangedBy(make, asWritten(sheet, this.data), this.data) : writtenBy(make, sheet, this.data));
+    return sheet && (isArranging(name) ? arrangedBy(make, asWritten(sheet, this.data), this.data) : writtenBy(make, sheet, this.data));
+  }
+
+  /** The same in steps, for one that makes lines come, go or move; nothing for others. */
+  changingText(name: keyof typeof spreadsheetChanges, fields: readonly unknown[]): InSteps<string> | undefined {
+    if (!isArranging(name)) return undefined;
+    const change = spreadsheetChanges[name] as (sheet: Worksheet, ...fields: readonly unknown[]) => void;
+    const { data: text } = this;
+    const { sheetOf } = sheetsOf(text, (text) => (text === this.data ? this.document : undefined));
+    const make = (draft: Worksheet) => {
+      change(draft, ...fields);
+      return undefined;
+    };
+    return arranging(make, sheetOf, text);
   }
 
   /** Only sizes are previewed, while one drags them. */
@@ -445,6 +458,8 @@ type OnCells = {
 }[keyof typeof spreadsheetChanges];
 
 /** The same texts are compared again and again. */
+const isArranging = (name: keyof typeof spreadsheetChanges) => /^(?:insert|delete|move)lines$/.test(name);
+
 const namedSheets = new WeakMap<object, NamedSheet>();
 
 function named(value: object): NamedSheet {

@@ -3,10 +3,11 @@ import { getCellId, parseCellId } from '#contract/powerups/spreadsheet/cells.ts'
 import { isFormula } from '#contract/powerups/spreadsheet/formats.ts';
 import { lineNames, linesOf, type NamedSheet, ofCells, placeKeys, type SheetAxis } from '#contract/powerups/spreadsheet/lines.ts';
 import { nameReferences, reachesBeyond } from '#contract/powerups/spreadsheet/references.ts';
-import type { Worksheet } from '#contract/powerups/spreadsheet.ts';
+import { readSheet, type Worksheet } from '#contract/powerups/spreadsheet.ts';
 import { finish, type InSteps } from '#editor/model/sharing/in-steps.ts';
 import { writePatch } from '#editor/model/sharing/patch.ts';
 import { isSame } from '#editor/model/values.ts';
+import { asWritten } from './text-order.ts';
 
 /** What a sheet has by the lasting names of its lines, as far as it matters. */
 type Part = Pick<NamedSheet, 'cells'> & Partial<Pick<NamedSheet, 'rows' | 'cols'>>;
@@ -52,6 +53,30 @@ export const arrangedBy = (
   };
   return finish(arranging(atOnce, () => sheet, text, seen, write));
 };
+
+/**
+ * Answers the sheet of a text, also when that is shown no more, as the text before an undo: then it is read once. `shown` answers the one that
+ * shows, if the text is its.
+ */
+export function sheetsOf(text: string, shown: (text: string) => Worksheet | undefined) {
+  let own: Worksheet | undefined;
+  return {
+    sheetOf(): Worksheet {
+      const present = shown(text);
+      if (present) return asWritten(present, text);
+      own ??= readSheet(encodedJSON.read(text));
+      return own;
+    },
+    /** Reads it in steps of its own, where it has to be read. */
+    *reading(): InSteps<void> {
+      if (own || shown(text)) return;
+      const value = encodedJSON.read(text);
+      yield;
+      own = readSheet(value);
+      yield;
+    },
+  };
+}
 
 /** `sheetOf` is asked anew after each rest: whoever shows the sheet may have changed it, and it is another one then. */
 export function* arranging(

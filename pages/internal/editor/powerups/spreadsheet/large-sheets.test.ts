@@ -6,6 +6,7 @@ import { emptySheet, readSheet, sheetForm, spreadsheetChanges, type Worksheet } 
 import type { Change } from '#contract/rooms/changes.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '#editor/model/QZ_Page.ts';
+import { finish } from '#editor/model/sharing/in-steps.ts';
 import { goBackIn, mergeProperty, valueAfter, wayBackIn, withPatch } from '#editor/model/sharing/merge.ts';
 import { OwnEdits } from '#editor/room/OwnEdits.ts';
 import { SharedPage } from '#editor/room/SharedPage.ts';
@@ -134,7 +135,7 @@ test('lines that are inserted, deleted, moved and sized are told to others and t
     };
     expect(told(spreadsheet)).toEqual(told(thorough));
     const back = (owner: QZ_Spreadsheet_ID, current: string) => mergeProperty(owner, 'spreadsheetData', after, before, current, true);
-    const way = wayBackIn(spreadsheet, 'spreadsheetData', before, after) ?? '';
+    const way = finish(wayBackIn(spreadsheet, 'spreadsheetData', before, after)) ?? '';
     expect(read(goBackIn(spreadsheet, 'spreadsheetData', way, after))).toEqual(read(before));
     const theirs = read(after);
     setcells(theirs, { values: { A1: 'theirs' } });

@@ -1,4 +1,3 @@
-import { encodedJSON } from '#contract/powerups/document.ts';
 import { getCellId, parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import { isFormula } from '#contract/powerups/spreadsheet/formats.ts';
 import {
@@ -12,15 +11,14 @@ import {
   sizesOf,
 } from '#contract/powerups/spreadsheet/lines.ts';
 import { nameReferences, placeReferences } from '#contract/powerups/spreadsheet/references.ts';
-import { readSheet, rearranging, type Worksheet } from '#contract/powerups/spreadsheet.ts';
+import { rearranging, type Worksheet } from '#contract/powerups/spreadsheet.ts';
 import type { InSteps } from '#editor/model/sharing/in-steps.ts';
 import type { PartlyRead } from '#editor/model/sharing/merge.ts';
 import { applyPatch, type Patch } from '#editor/model/sharing/patch.ts';
 import { isSame } from '#editor/model/values.ts';
-import { arrangedBetween, arrangedTo, arranging, isLongStep, recalled } from './arranging.ts';
+import { arrangedBetween, arrangedTo, arranging, isLongStep, recalled, sheetsOf } from './arranging.ts';
 import { fill } from './filling.ts';
 import { type Cells, mostCells, SheetText } from './SheetText.ts';
-import { asWritten } from './text-order.ts';
 
 type Names = ReturnType<typeof lineNames>;
 type CellKind = (typeof ofCells)[number];
@@ -60,14 +58,9 @@ export const readPartly = (shown: (text: string) => Worksheet | undefined): Part
     const hasOthers = [...parts.keys()].some((name) => !['rows', 'cols', 'cells'].includes(name));
     if (hasOthers || !parts.size || (cells !== undefined && (!cells || !('keys' in cells)))) return undefined;
     const changed = cells ? cells.keys : [];
-    let own: Worksheet | undefined;
-    const sheetOf = () => {
-      const present = shown(text);
-      own ??= present ? undefined : readSheet(encodedJSON.read(text));
-      return present ? asWritten(present, text) : (own as Worksheet);
-    };
+    const { sheetOf, reading } = sheetsOf(text, shown);
     const keys = changed.map(([key]) => key);
-    const into = yield* writtenInto(text, parts, keys, sheetOf);
+    const into = yield* writtenInto(text, parts, keys, reading, sheetOf);
     if (into !== undefined) return into;
     const same = arrangedTo(text, written);
     if (same !== undefined) return same;
@@ -77,6 +70,7 @@ export const readPartly = (shown: (text: string) => Worksheet | undefined): Part
       const [, row = '', col = ''] = key.split(' ');
       return value === null && (rows.has(row) || cols.has(col)) ? [] : key;
     });
+    yield* reading();
     const arrange = (draft: Worksheet) => rearranging(draft, (named) => applyPatch(named, patch) as NamedSheet, seen);
     return yield* arranging(arrange, sheetOf, text, seen);
   },
@@ -87,11 +81,13 @@ function* writtenInto(
   text: string,
   parts: ReadonlyMap<string, Patch | null>,
   changed: readonly string[],
+  reading: () => InSteps<void>,
   sheetOf: () => Worksheet,
 ): InSteps<string | undefined> {
   const isSized = (['rows', 'cols'] as const).some((axis) => hasSizes(parts.get(axis)));
   const isLong = isSized || changed.length > mostCells;
   const stored = isLong ? undefined : SheetText.of(text);
+  if (!stored) yield* reading();
   const whole = stored ? undefined : sheetOf();
   const extent = stored?.extent ?? sheetOf();
   const before = lineNames(extent);
