@@ -42,6 +42,13 @@ test.each<[string, Op[], Op[], Op[], Op[]]>([
     [{ insert: 'Plan' }, { insert: '\n', attributes: { header: 1 } }, { insert: 'Text goes on\n' }],
   ],
   [
+    'a line at its start, and the lines above it',
+    [{ insert: 'One\nTwo\n' }],
+    [{ insert: 'One\nNumber Two\n' }],
+    [{ insert: 'One\nPasted here\nTwo\n' }],
+    [{ insert: 'One\nPasted here\nNumber Two\n' }],
+  ],
+  [
     'the looks of a whole text, and words, a line and the format of another one in it',
     [{ insert: 'One\nTwo\nThree\nFour' }, { insert: '\n', attributes: { header: 1 } }],
     ['One', 'Two', 'Three', 'Four'].flatMap((insert): Op[] => [

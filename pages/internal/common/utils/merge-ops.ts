@@ -43,8 +43,10 @@ function placesOf(base: readonly string[], mine: readonly string[], theirs: read
   while (own.length > 0 || other.length > 0) {
     const first = Math.min(own[0]?.start ?? base.length, other[0]?.start ?? base.length);
     take(first, ownStart + first - start, otherStart + first - start);
-    let [end, ownShift, otherShift] = [first, ownStart - first, otherStart - first];
-    const next = (hunks: Difference[]) => (hunks[0] && hunks[0].start <= end ? hunks.shift() : undefined);
+    // Lines that one has added stand alone, also beside lines that the other has changed.
+    const isAdded = own[0]?.end === first || other[0]?.end === first;
+    let [end, ownShift, otherShift] = [isAdded ? first : first + 1, ownStart - first, otherStart - first];
+    const next = (hunks: Difference[]) => (hunks[0] && (hunks[0].start < end || hunks[0].end === first) ? hunks.shift() : undefined);
     for (let [mine, theirs] = [next(own), next(other)]; mine || theirs; [mine, theirs] = [next(own), next(other)]) {
       end = Math.max(end, mine?.end ?? 0, theirs?.end ?? 0);
       if (mine) ownShift = mine.to - mine.end;
