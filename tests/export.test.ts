@@ -410,6 +410,23 @@ test('on the PDF of a dark board a picture in a power-up has its own colours, an
   expect([count('255,0,0') > 10_000, colors.at(-info.width - 2)?.join()]).toEqual([true, '43,48,46']);
 });
 
+test('a long document on a dark board makes no PDF that is too large to be printed', async () => {
+  const app = await shareApplication();
+  const ops = Array.from({ length: 1500 }, (_, index) => ({ insert: `Paragraph ${index + 1}\n` }));
+  const long = component('Document_ID', 'long', [0, 0, 600, 240], { doctext: JSON.stringify(withOps({}, ops)) });
+  const { editor } = await openProject(app, [long], 'mindcove');
+  await editor.evaluate(async () => (await qz_main.editorController?.use('gridController'))?.setBackground('#2b302e'));
+  await choose(editor, 'PDF…');
+  const file = await download(app, editor, 'Checkout redesign.pdf');
+  const { data } = await sharp(run('pdftoppm', '-r', '24', '-l', '1', '-png', file))
+    .greyscale()
+    .raw()
+    .toBuffer({ resolveWithObject: true });
+  // Its paper is dark there, and its words are light.
+  expect([readFileSync(file).length < 5_000_000, Math.max(...data.subarray(0, 100_000)) < 200]).toEqual([true, true]);
+  expect(String(run('pdftotext', '-f', '2', file, '-'))).toContain('Paragraph 1500');
+});
+
 test('a document and a table are exported and printed to their last line, however long they are, on pages on which they can be read', async () => {
   const ops = Array.from({ length: 1500 }, (_, index) => ({ insert: `Paragraph ${index + 1}\n` }));
   // The browser prints no page that is as long as this table.

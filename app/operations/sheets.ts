@@ -136,7 +136,7 @@ async function capture(
   if (format.type === 'png') return window.takePicture(sheet, possibleScale({ width, height }, format.scale));
   const photographs: string[] = [];
   for (const part of (await window.evaluate('partsToPhotograph()')) as WindowBounds[]) {
-    const { bytes } = await window.takePicture(part, photographScale);
+    const { bytes } = await window.takePicture(part, possibleScale(part, photographScale));
     photographs.push(`data:image/png;base64,${bytes.toString('base64')}`);
   }
   if (photographs.length > 0) await window.evaluate(`layPhotographs(${JSON.stringify(photographs)})`);

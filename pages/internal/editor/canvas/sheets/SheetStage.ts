@@ -91,11 +91,16 @@ export class SheetStage {
     return size;
   }
 
-  /** What looks otherwise on paper, which knows no panes (`ink.css`). */
+  /**
+   * What looks otherwise on paper, which knows no panes (`ink.css`). The browser prints what has a filter as a picture: of something that
+   * is too long to be read there, it takes a minute for that.
+   */
   private get unprintable(): HTMLElement[] {
-    return [...this.element.querySelectorAll<HTMLElement>('.qzWFCompCls')].filter((each) =>
-      getComputedStyle(each, '::after').backdropFilter.startsWith('invert'),
-    );
+    const long = new Set(this.components.flatMap((each) => (each.isCut ? each.element : [])));
+    return [...this.element.querySelectorAll<HTMLElement>('.qzWFCompCls')].filter((each) => {
+      const { filter } = getComputedStyle(each);
+      return getComputedStyle(each, '::after').backdropFilter.startsWith('invert') || (long.has(each) && filter.startsWith('invert'));
+    });
   }
 
   /** The places of what is to be photographed before the sheet is printed, with its shadows. */
