@@ -9,8 +9,11 @@ import { type Found, tryOut } from '../../model/undo/step.ts';
 import { isSame } from '../../model/values.ts';
 import { growToText, withoutRoom } from './fitting-size.ts';
 
-/** So many components are measured in one task, and so many get their room together. */
-const [atOnce, together] = [20, 500];
+/** So many components are measured in one task. */
+const atOnce = 20;
+
+/** After how many milliseconds the first of them get their room. Each further part may take twice as long, so that there are few. */
+const firstTime = 250;
 
 export const areMany = ({ length }: readonly unknown[]): boolean => length > atOnce;
 
@@ -41,9 +44,9 @@ export async function editLetters<C extends QZ_Component>(
   const isLeft = (component: QZ_Component) => isPresent(component) && latest.get(component) === own;
   let waiting = [...changed.keys()].sort((one, other) => Number(other.isNear) - Number(one.isNear));
   // Whatever the user does comes after what was found by then, and somebody else may change some of them meanwhile.
-  while (waiting.length > 0 && step.stands(undo) && openPage() === page) {
+  for (let time = firstTime; waiting.length > 0 && step.stands(undo) && openPage() === page; time *= 2) {
     const found = new Map<QZ_Component, readonly Found[]>();
-    await makeInTurns(measure(waiting.slice(0, together), changed, found), () => {
+    await makeInTurns(measure(waiting, changed, found, performance.now() + time), () => {
       if (!step.stands(undo)) return;
       const known = new Set(waiting.filter((component) => isLeft(component) && found.get(component)?.every(isAsBefore)));
       const give = (component: QZ_Component) => {
@@ -59,10 +62,13 @@ function* measure(
   components: readonly QZ_Component[],
   changed: ReadonlyMap<QZ_Component, string>,
   found: Map<QZ_Component, readonly Found[]>,
+  end: number,
 ): InSteps<void> {
   for (const [index, component] of components.entries()) {
     found.set(component, isPresent(component) ? tryOut(() => growToText(component, changed.get(component))) : []);
-    if (index % atOnce === atOnce - 1) yield;
+    if (index % atOnce < atOnce - 1) continue;
+    if (performance.now() > end) return;
+    yield;
   }
 }
 
