@@ -301,19 +301,27 @@ test('a PDF has its text as text, comments and callouts on request, and links th
 test('the window prints the open page as a whole, and nothing around it', async () => {
   const app = await shareApplication();
   const texts = ['First', 'Last'].map((text, index) => component('Text', `t${index}`, [40, 40 + index * 2900, 200, 30], { text }));
-  const { editor } = await openProject(app, texts);
+  const full = component('Note2', 'full', [40, 1900, 180, 100], { text: 'M' });
+  const { editor } = await openProject(app, [...texts, full]);
   await editor.evaluate(() => {
     const size = { sizeType: 'custom', origWidth: 400, origHeight: 3000, autoResize: false };
     qz_main.editorController?.editManager.setProjectSize(size);
+    qz_main.editorController?.zoomTo(2);
+    qz_main.editorController?.canvas.holder.scrollTo({ top: 0, behavior: 'instant' });
   });
+  await editor.waitForFunction(() => qz_main.editorController?.getComponentByCId('full')?.isDrawn === false);
+  await editor.evaluate((text) => {
+    Object.assign(qz_main.editorController?.getComponentByCId('full') ?? {}, { text });
+  }, 'M '.repeat(60));
   const file = join(app.profileFolder, 'printed.pdf');
   writeFileSync(file, Buffer.from(await app.ask(editor, 'printToPdf')));
-  expect(String(run('pdftotext', file, '-')).split(/\s*[\n\f]+/)).toEqual(['First', 'Last', '']);
+  expect(String(run('pdftotext', file, '-'))).toMatch(/^First[M\s]+Last\s+$/);
   expect(String(run('pdfinfo', file))).toMatch(/^Pages: +1$/m);
-  expect((await look(run('pdftoppm', '-png', '-r', '96', file), 0, 0)).slice(0, 2)).toEqual([
-    expect.closeTo(400, -1),
-    expect.closeTo(3000, -1),
-  ]);
+  const picture = run('pdftoppm', '-png', '-r', '96', file);
+  expect((await look(picture, 0, 0)).slice(0, 2)).toEqual([expect.closeTo(400, -1), expect.closeTo(3000, -1)]);
+  // A note that is drawn for the print ends with its paper, too.
+  const below = await sharp(picture).extract({ left: 50, top: 2016, width: 160, height: 16 }).raw().toBuffer();
+  expect(Math.min(...below)).toBe(255);
 });
 
 test('a project file has its pictures, symbols, artwork and fonts: it exports without the service, and somebody else imports it', async () => {

@@ -1,9 +1,6 @@
 import { noChange } from 'lit';
 import { Directive, type DirectiveParameters, directive, type ElementPart } from 'lit/directive.js';
 
-/** What has been drawn with it, for when the letters of another font come. */
-const known = new WeakSet<Element>();
-
 /** Hears of each element once, when it is laid out and before it is painted. What is hidden, as far from the view, is heard of when it shows. */
 const laidOut = new ResizeObserver((entries) => {
   const elements = entries.map(({ target }) => target as HTMLElement).filter(({ offsetParent }) => offsetParent);
@@ -27,7 +24,8 @@ class CutWhereFull extends Directive {
   }
 
   override update({ element }: ElementPart, [isFull]: DirectiveParameters<this>): unknown {
-    known.add(element);
+    // For paper (`print.css`), and for when the letters of another font come.
+    element.toggleAttribute('data-cut', true);
     laidOut.unobserve(element);
     measureSoon(element as HTMLElement, isFull);
     return noChange;
@@ -41,5 +39,5 @@ class CutWhereFull extends Directive {
 export const cutWhereFull = directive(CutWhereFull);
 
 document.fonts.addEventListener('loadingdone', () => {
-  for (const element of document.querySelectorAll<HTMLElement>('[data-words]')) if (known.has(element)) measureSoon(element);
+  for (const element of document.querySelectorAll<HTMLElement>('[data-cut]')) measureSoon(element);
 });
