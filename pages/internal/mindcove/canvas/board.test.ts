@@ -92,7 +92,7 @@ test('a copy has the root of boards, and lands beside its original or, far from 
   const { editor, page } = await openTestBoard(storedNote('a', 0, 0));
   editor.selectAll();
   editor.editManager.copyComponent();
-  expect(editor.editManager.copied).toMatch(/^<mindcovecopy /);
+  expect(editor.editManager.copied).toMatch(/^<mindcovecopy from="\w+">/);
   await editor.editManager.pasteComponent();
   editor.centerOn({ x: 8090, y: 90 });
   await editor.editManager.pasteComponent();

@@ -1,6 +1,7 @@
 import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
 import type { Point } from '#common/utils/geometry.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { hash } from '#contract/hash.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
@@ -40,9 +41,9 @@ export const copyingOperations = {
     this.handOver(this.copied);
   },
 
-  /** Tells a page from those of all other projects. */
+  /** Tells a page from those of all other projects. Whoever is sent a copy learns no id from it: that of a public project is its link. */
   placeOf({ eid }: QZ_Page): string {
-    return `${this.editor.projectObj?.id} ${eid}`;
+    return hash(`${this.editor.projectObj?.id} ${eid}`);
   },
 
   /** Lets other projects have the files that a copy shows. */
