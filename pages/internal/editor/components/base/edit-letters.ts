@@ -64,10 +64,12 @@ function* measure(
   found: Map<QZ_Component, readonly Found[]>,
   end: number,
 ): InSteps<void> {
-  for (const [index, component] of components.entries()) {
-    found.set(component, isPresent(component) ? tryOut(() => growToText(component, changed.get(component))) : []);
-    if (index % atOnce < atOnce - 1) continue;
-    if (performance.now() > end) return;
+  for (let start = 0; start < components.length && performance.now() < end; start += atOnce) {
+    const next = components.slice(start, start + atOnce).filter(isPresent);
+    // Drawn one by one, each would have the browser lay out the page before it is measured.
+    for (const component of next) component.renderNow();
+    const grow = (component: QZ_Component) => tryOut(() => growToText(component, changed.get(component)));
+    for (const component of next) found.set(component, grow(component));
     yield;
   }
 }
