@@ -22,9 +22,16 @@ interface ListPatch {
 
 /**
  * A new value. With the way back to the old one, words and lists in which others have written meanwhile are merged. An undo `yields`: it
- * brings back no words in whose place others have written.
+ * brings back no words in whose place others have written. With what it `was`, a value takes the place of nothing else.
  */
-type NewValue = { readonly set: unknown; readonly back?: Back; readonly key?: string; readonly yields?: boolean };
+type NewValue = {
+  readonly set: unknown;
+  readonly back?: Back;
+  readonly key?: string;
+  readonly yields?: boolean;
+  /** Null where nothing stood there. */
+  readonly was?: string | number | null;
+};
 
 /** An undo takes away what stood under `key`, as far as others have not written in it since. */
 type TakenBack = { readonly gone: unknown; readonly key: string; readonly sets: readonly string[] };
@@ -75,13 +82,15 @@ export function patchBetween(before: unknown, after: unknown, sets: readonly str
   if (isSame(before, after)) return undefined;
   // Two may begin a text at the same time.
   const back = wayBack(before === undefined && typeof after === 'string' ? '' : before, after, key);
-  return back ? { set: after, back, key, ...(isUndo && { yields: true }) } : { set: after };
+  if (back) return { set: after, back, key, ...(isUndo && { yields: true }) };
+  const isOne = isPlain(before) || (before === undefined && isPlain(after));
+  return isOne && (isUndo || isSameFigure(before, after)) ? { set: after, was: before ?? null } : { set: after };
 }
 
 /** A new value, which shares all that the patch leaves alone. A change within something that is gone is lost with it. */
 export function applyPatch(value: unknown, patch: Patch): unknown {
   if ('set' in patch) return afterNew(value, patch);
-  if ('gone' in patch) return writtenSince(value, patch);
+  if ('gone' in patch) return isReplaced(value, patch) ? value : writtenSince(value, patch);
   if (!('keys' in patch)) {
     const list = value ?? (patch.isNew ? [] : value);
     return Array.isArray(list) ? applyToList(list, patch) : list;
@@ -96,7 +105,14 @@ export function applyPatch(value: unknown, patch: Patch): unknown {
   return Object.fromEntries(entries);
 }
 
-function afterNew(value: unknown, { set, back, key = '', yields }: NewValue): unknown {
+/** A cell that gets another format holds the number that stood there as text: nobody has written another one. */
+const isSameFigure = (before: unknown, after: unknown) =>
+  typeof before !== typeof after && isPlain(before) && isPlain(after) && parseNumber(String(before)) === parseNumber(String(after));
+
+const isPlain = (value: unknown): value is string | number => typeof value === 'string' || typeof value === 'number';
+
+function afterNew(value: unknown, { set, back, key = '', yields, was }: NewValue): unknown {
+  if (was !== undefined && isPlain(value) && value !== was) return value;
   // Under these keys stand code and other sources, and the texts of cells.
   const merge = key === 'content' || key === ofCell ? mergePlainWords : mergeWords;
   if (back && typeof set === 'string' && typeof value === 'string') {
@@ -121,6 +137,9 @@ function areBothNew(base: string, ...texts: readonly string[]): boolean {
   const old = new Set(base.split(/\s+/).filter(Boolean));
   return texts.every((text) => text.trim() !== '' && !text.split(/\s+/).some((word) => old.has(word)));
 }
+
+/** Somebody else has put another value in its place, such as a number in a cell. */
+const isReplaced = (value: unknown, { gone, key }: TakenBack) => isPlain(value) && isPlain(gone) && value !== gone && !isKeyOfWords(key);
 
 /** A record in which others have written stays whole, since it may need its other fields. */
 function writtenSince(value: unknown, { gone, key, sets }: TakenBack): unknown {

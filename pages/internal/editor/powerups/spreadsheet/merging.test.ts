@@ -143,3 +143,17 @@ function changeLines(sheet: Worksheet, next: (below: number) => number, pick: <I
   else spreadsheetChanges.deletelines(sheet, { axis, at, count: 1 + next(3) });
   spreadsheetChanges.movelines(sheet, { axis, at: next(sheet[axis]), to: next(sheet[axis]) });
 }
+
+test('what somebody writes in a column while somebody else gives that another format stays', () => {
+  const base = sheetForm.write(readSheet({ data: { A1: '6.50', A2: '7.50' } }));
+  const spreadsheet = Object.assign(new QZ_Spreadsheet_ID(), { spreadsheetData: base });
+  const after = (name: 'setcells' | 'setCellFormat', fields: object) =>
+    (spreadsheet.document && spreadsheet.changedText(name, [fields])) ?? '';
+  const formatted = after('setCellFormat', { cells: ['A1', 'A2'], format: 'currency', options: { decimals: 2 } });
+  const written = after('setcells', { values: { A2: '77.25' } });
+  const merged = readSheet(sheetForm.read(mergeProperty(spreadsheet, 'spreadsheetData', base, formatted, written)));
+  expect([merged.data, merged.cellFormats]).toEqual([
+    { A1: 6.5, A2: '77.25' },
+    { A1: 'currency', A2: 'currency' },
+  ]);
+});

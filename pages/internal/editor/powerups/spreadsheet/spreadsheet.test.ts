@@ -324,3 +324,17 @@ test('a column is pulled wider and the sheet with it, rows change places by keys
   all('td')[3]?.dispatchEvent(new WheelEvent('wheel', { deltaY: -100, ctrlKey: true, bubbles: true, cancelable: true }));
   await expect.poll(() => editor.SCALE).toBeGreaterThan(1);
 });
+
+test.each([
+  ['another value', 'Tea', 'Coffee', 'Milk'],
+  ['another number', '6.50', '7', '77'],
+  ['nothing', 'Tea', '', 'Milk'],
+  ['the first value', undefined, '7', '77'],
+])('an undo of %s in a cell leaves what somebody else has written there since', async (_, before, mine, theirs) => {
+  const { spreadsheet, fromPeer } = await openSheet({ data: before === undefined ? {} : { A1: before }, rows: 4, cols: 4 });
+  const write = (value: string) => (sheet: Worksheet) => spreadsheetChanges.setcells(sheet, { values: { A1: value } });
+  spreadsheet.change('setcells', { values: { A1: mine } });
+  fromPeer(write(theirs));
+  QZ_ChangeManager.execUndo();
+  expect(spreadsheet.document?.data.A1).toBe(theirs);
+});
