@@ -188,8 +188,17 @@ export class QZ_Page {
     return this.layer ?? this.fill(Object.assign(document.createElement('div'), { id: `qzPage${this.eid}` }));
   }
 
-  /** The same for one whose layer may have been taken away: put back as it is, all that is in it would be laid out at once. */
+  /** Whether its layer is on the canvas with all that belongs there. */
+  get isInPlace(): boolean {
+    return this.layer?.isConnected === true && this.undrawn.length === 0;
+  }
+
+  /**
+   * The same for one whose layer may have been taken away: put back as it is, all that is in it would be laid out at once. One that is there
+   * goes on where it was left.
+   */
   beginAgain(): HTMLElement {
+    if (this.layer?.isConnected) return this.layer;
     this.layer?.replaceChildren();
     return this.layer ? this.fill(this.layer) : this.beginLayer();
   }

@@ -342,7 +342,7 @@ async function drawAhead(editor: EditorController, pages: readonly QZ_Page[], is
     await giveWay();
     if (editor.loadedPages !== pages) return;
   }
-  const coming = pages.filter(({ layer }) => !layer?.isConnected);
+  const coming = pages.filter(({ isInPlace }) => !isInPlace);
   await Promise.all(coming.map((page) => editor.whenFontsCome(page)));
   if (editor.loadedPages !== pages) return;
   for (const page of coming) page.drawnArea = editor.glimpse ? seen : (page.drawnArea ?? { ...seen, x: 0, y: 0 });

@@ -4,6 +4,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { attachTo } from '../../components/paths/attachment.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { QZ_Page } from '../../model/QZ_Page.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { followPrinting } from '../../window/printing.ts';
 import { selectedPlace } from './zoom.ts';
@@ -134,6 +135,24 @@ test('where ten thousand things are in sight, those around the view come when it
   expect([countDrawn(), data.at(-1)?.isDrawn]).toEqual([count, false]);
   holder.scrollTo({ top: 1000, behavior: 'instant' });
   await expect.poll(() => data.at(-1)?.isDrawn, { timeout: 5000 }).toBe(true);
+});
+
+test('a page that one has left and come back to while it was put together goes on in parts', async () => {
+  const boxes = Array.from({ length: 2000 }, (_, index) => box(`r${index}`, (index % 50) * 10, Math.floor(index / 50) * 10));
+  const { editor, pageOf } = await openTestEditor({ page: stored, other: pageWith(boxes) });
+  editor.start();
+  const other = pageOf('other');
+  let again: Promise<void> | undefined;
+  const part = vi.spyOn(other, 'drawFor').mockImplementationOnce((time) => {
+    const isWhole = QZ_Page.prototype.drawFor.call(other, time, 1000);
+    void editor.viewPage(pageOf('page'));
+    again = editor.viewPage(other);
+    return isWhole;
+  });
+  await editor.viewPage(other);
+  await again;
+  expect(part.mock.calls[1]?.[0]).toBeLessThan(1000);
+  expect(other.layer?.childElementCount).toBe(boxes.length);
 });
 
 test('zooming in again leaves out what zooming out has drawn', async () => {
