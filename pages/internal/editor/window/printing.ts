@@ -28,7 +28,7 @@ export function followPrinting(editor: EditorController): void {
     const area = pageArea(editor, page);
     // Also what lies far from the view, and right after a zoom.
     editor.paintAll();
-    for (const each of editor.loadedPages) each.setDrawnArea(area);
+    editor.drawForPrint(area);
     doAllThatIsDue();
     editor.redrawNow();
     const cut = editor.loadedPages.flatMap(({ childComponents }) => childComponents.data.filter((each) => each.isCut && each.isShown));
@@ -42,7 +42,7 @@ export function followPrinting(editor: EditorController): void {
     document.adoptedStyleSheets = document.adoptedStyleSheets.filter((each) => each !== sheet);
     whole.replaceChildren();
     whole.remove();
-    editor.widenDrawnArea();
+    editor.drawForPrint();
   };
   addEventListener('beforeprint', prepare, options);
   addEventListener('afterprint', finish, options);

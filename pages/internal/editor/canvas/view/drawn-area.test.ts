@@ -287,6 +287,8 @@ test('a page that is printed right after a zoom is whole, also what lies left of
   shape(0).x = -5000;
   editor.zoomTo(0.5);
   dispatchEvent(new Event('beforeprint'));
+  // The canvas has the size of the paper.
+  editor.widenDrawnArea();
   expect([drawn().length, getComputedStyle(editor.canvas.pages).clipPath]).toEqual([page.childComponents.size(), 'none']);
   dispatchEvent(new Event('afterprint'));
 });

@@ -26,6 +26,7 @@ const restTime = 100;
 let resting = 0;
 /** Where the pattern of a board is painted during a zoom. */
 let painted: Box | undefined;
+let isPrinted = false;
 
 /** Viewport culling: components far from the view take no part in layout and painting, so moving something costs the same on a page of any size. */
 export const viewportOperations = {
@@ -62,7 +63,7 @@ export const viewportOperations = {
   widenDrawnArea(): void {
     cancelAnimationFrame(widening);
     widening = 0;
-    if (this.lifetime.aborted) return;
+    if (this.lifetime.aborted || isPrinted) return;
     const [shown, least, most] = [this.areaAround(0), this.areaAround(stride), this.areaAround(margin)];
     const [right, down] = before?.width === shown.width ? [shown.x - before.x, shown.y - before.y] : [0, 0];
     before = shown;
@@ -88,6 +89,13 @@ export const viewportOperations = {
       stepped = performance.now();
     }
     renderSoon(this.selectorResize);
+  },
+
+  /** Draws this part of the pages for the print; without one, that is over. On paper the canvas has another size, which says nothing of the view. */
+  drawForPrint(area?: Box): void {
+    isPrinted = area !== undefined;
+    if (area) for (const page of this.loadedPages) page.setDrawnArea(area);
+    else this.widenDrawnArea();
   },
 
   /** The part of the page on which the pattern of the board is painted while a zoom is under way. */
