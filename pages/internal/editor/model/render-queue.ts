@@ -71,7 +71,11 @@ function renderWhile(hasRoom: () => boolean): boolean {
   let isLeft = false;
   waiting.clear();
   for (const each of all) {
-    if (followers.has(each as Follower)) continue;
+    // Others may follow one of them, whichever of the two comes first.
+    if (followers.has(each as Follower)) {
+      drawn.add(each);
+      continue;
+    }
     if (each.takesPainting && !hasRoom()) {
       waiting.add(each);
       isLeft = true;
