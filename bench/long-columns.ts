@@ -17,7 +17,7 @@ await noteLongTasks(page);
  * whole columns and rows of them, and takes each back.
  */
 export default {
-  limit: 1.5,
+  limit: 1.35,
   pairs: 1,
   async ours() {
     const times: number[] = [];
