@@ -487,6 +487,11 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
     return this.isDrawn && this.canvasElement?.contains(document.activeElement) === true;
   }
 
+  /** Whether it has been drawn before: to ask for the `element` of another one draws that. */
+  get hasElement(): boolean {
+    return this.canvasElement !== null;
+  }
+
   /** Comes into the layer of its page. Far from the view it needs no element yet. */
   enter(layer: HTMLElement): void {
     this.hasLeft = false;

@@ -6,6 +6,8 @@ import { SheetStage } from '#editor/canvas/sheets/SheetStage.ts';
 import { pageSheet } from '#editor/canvas/sheets/sheets.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
+import { QZ_Page } from '#editor/model/QZ_Page.ts';
+import { loadPage } from '#editor/model/saved/load-page.ts';
 import { openTestBoard, storedNote } from '../testing/openTestBoard.ts';
 
 const stroke = (color: string) => ({
@@ -91,6 +93,20 @@ test('on a dark board, what comes with each frame is light at once where looking
     seen.push(isLightened(text));
   }
   expect(seen).toEqual(seen.map(() => true));
+});
+
+test('looking over a dark board draws nothing of a page that is on its way', async () => {
+  const { editor } = await openTestBoard();
+  showTheme('dark');
+  const coming = new QZ_Page();
+  const texts = ['a', 'b'].map((id) => `<component type="QZ_Text" eid="${id}" cid="${id}"><settings></settings></component>`);
+  await loadPage(coming, `<component type="Page"><settings></settings><children>${texts.join('')}</children></component>`);
+  const [drawn, other] = coming.childComponents.data;
+  drawn?.element.classList.remove('is-lightened');
+  Object.assign(editor, { page: coming });
+  editor.canvas.pages.append(document.createElement('i'));
+  await expect.poll(() => drawn?.element.classList.contains('is-lightened')).toBe(true);
+  expect(other?.hasElement).toBe(false);
 });
 
 test('a board is known to be dark before its page shows, for what is drawn of that ahead', async () => {

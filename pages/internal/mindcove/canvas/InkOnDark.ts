@@ -71,7 +71,8 @@ export class InkOnDark {
   }
 
   private markAll(): void {
-    lightenAllInk(this.editor.page?.childComponents ?? []);
+    // What a page that is on its way has not drawn yet is marked as it is.
+    lightenAllInk(this.editor.page?.childComponents.data.filter(({ hasElement }) => hasElement) ?? []);
     this.markStrokes();
   }
 }
