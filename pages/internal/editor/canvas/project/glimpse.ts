@@ -37,6 +37,14 @@ export async function showGlimpse(editor: EditorController, page: QZ_Page, text:
   await afterPaint();
 }
 
+/** What shows of a page that is about to be read anew is its first picture, unless the user is writing there. */
+export function leavePicture(editor: WritableEditor, page: QZ_Page): void {
+  if (!page.layer || page.layer.contains(document.activeElement)) return;
+  endGlimpse(editor);
+  editor.glimpse = Object.assign(new QZ_Page(), { eid: page.eid, layer: page.layer });
+  page.layer = null;
+}
+
 export function endGlimpse(editor: WritableEditor): void {
   editor.glimpse?.remove();
   editor.glimpse = null;

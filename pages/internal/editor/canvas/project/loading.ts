@@ -25,7 +25,7 @@ import { addressPart } from '../view/address.ts';
 import { placeView } from '../view/fitting.ts';
 import { preparePanel } from '../view/panels.ts';
 import type { WritableEditor } from '../WritableEditor.ts';
-import { endGlimpse, showGlimpse } from './glimpse.ts';
+import { endGlimpse, leavePicture, showGlimpse } from './glimpse.ts';
 import { keepLastPage, lastPageOf } from './last-page.ts';
 import { pageDraftOf, recoverPages, resumeEdits, takeDrafts } from './recovering.ts';
 import { tellSection } from './sections.ts';
@@ -59,7 +59,7 @@ const [laidOutAtOnce, shareAtOnce, smallRest] = [3000, 0.7, 1000];
 const mostAtOnce = 5000;
 /** So many elements are not shown in one step: their places are found before they are painted. */
 const manyShown = 10_000;
-/** A page that is read anew leaves its place empty. From so many components on, a picture of it shows there until it comes. */
+/** A page that is read anew leaves its place empty. From so many components on, a picture shows there until it comes. */
 const manyRenewed = 1000;
 /** The length of a stored text that takes a while to read. */
 const long = 100_000;
@@ -247,6 +247,7 @@ export const loadingOperations = {
     const [undo, redo] = [[...page.undo], [...page.redo]];
     const selected = this.selectedItems.map((item) => (isGroup(item) ? item.GROUPID : item.cid));
     if (content) qz_main.rtc?.expectPage(page.eid);
+    if (page === open && page.childComponents.size() >= manyRenewed) leavePicture(this, page);
     page.remove();
     if (content) Object.assign(page, pageLookOf(new QZ_Page()));
     answers.set(page, { answer, content });

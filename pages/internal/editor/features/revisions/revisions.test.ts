@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { QZ_Revision } from '#common/records/QZ_Revision.ts';
 import { lossesNow } from '#common/unfinished.ts';
@@ -84,12 +84,16 @@ test('in place of thousands that are restored a picture shows, until all of them
   const pictures = new Set<unknown>();
   editor.canvas.holder.addEventListener('glimpse', () => pictures.add(editor.glimpse));
   const shown = () => editor.canvas.pages.querySelectorAll('[data-about]');
+  let wasEmpty = false;
+  const watch = new MutationObserver(() => (wasEmpty ||= shown().length === 0));
+  watch.observe(editor.canvas.pages, { childList: true });
+  onTestFinished(() => watch.disconnect());
   await revisions.restoreRevision();
   expect(pictures.size).toBe(1);
   expect([...shown()].filter((element) => element.checkVisibility({ contentVisibilityAuto: true }))).toHaveLength(5001);
   QZ_ChangeManager.execUndo();
   await expect.poll(() => editor.pageloaded && shown().length).toBe(5002);
-  expect([pictures.size, editor.canvas.pages.childElementCount]).toEqual([2, 1]);
+  expect([pictures.size, editor.canvas.pages.childElementCount, wasEmpty]).toEqual([2, 1, false]);
 });
 
 test('whoever goes to another page while a large one is restored, or that undone, can go on there, and undoes it where it was done', async () => {
