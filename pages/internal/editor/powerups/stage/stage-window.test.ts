@@ -6,6 +6,7 @@ import { encodeDocument } from '#contract/powerups/document.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { workKeepingOperations } from '#editor/room/keeping.ts';
 import { roleOperations } from '#editor/room/roles.ts';
+import { setBackOperations } from '#editor/room/set-back.ts';
 import { canvasAtHand, nextFrame } from '#editor/testing/canvas-at-hand.ts';
 import type { QZ_Design_ID } from '../design/QZ_Design_ID.ts';
 
@@ -222,7 +223,7 @@ test('while the layers are open, what lies under the pointer is outlined and its
   await expect.poll(() => layers.element().querySelector('.is-hinted')?.getAttribute('data-id')).toBe('a');
 });
 
-const room = { ...workKeepingOperations, ...roleOperations, loseCompany: () => {}, own: { all: [] } };
+const room = { ...workKeepingOperations, ...roleOperations, ...setBackOperations, loseCompany: () => {}, own: { all: [] } };
 
 test.each([
   ['may only look any more', (editor: EditorController) => roleOperations.loseAccess.call({ ...room, editor } as never, '')],
