@@ -178,6 +178,28 @@ test('a visitor is asked for a new key at once, with their words waiting behind 
   await stranger.getByText('This link leads nowhere').waitFor();
 });
 
+test('a visitor whose line opens only once the link is closed, and whose first question is cut, is outside within seconds', async () => {
+  const app = await shareApplication();
+  const { user, project } = await makeProject(app, [component('QZ_Rectangle2', 'a', 20, 20)]);
+  const projects = (await app.service()).manager<QZ_ProjectManager>('QZ_ProjectManager', user);
+  await projects.updateProjectPublic(user, { id: project.id, share: true }, 'latecomer');
+  const stranger = await openStranger();
+  let open = () => {};
+  const opened = new Promise<void>((resolve) => {
+    open = resolve;
+  });
+  await stranger.routeWebSocket(/./, async (socket) => {
+    await opened;
+    socket.connectToServer();
+  });
+  await stranger.goto(`${await app.serviceUrl()}view/latecomer`);
+  await stranger.locator('#a').waitFor();
+  await stranger.route(/getProjectInfoData/, (route) => route.abort(), { times: 1 });
+  await projects.updateProjectPublic(user, { id: project.id, share: false }, null);
+  open();
+  await stranger.getByText('This link leads nowhere').waitFor({ timeout: 40_000 });
+});
+
 test('a visitor whose window was on its way when the link got a key is asked for it, and then sees the project', async () => {
   const app = await shareApplication();
   const { user, project } = await makeProject(app, [component('QZ_Rectangle2', 'a', 20, 20)]);
