@@ -537,6 +537,8 @@ test('of a long table only what lies near the view is drawn; it is as high as al
     return offsetHeight;
   };
   await expect.poll(drawn).toBeLessThan(100);
+  // In another font the names of the fields may need a second line.
+  await document.fonts.ready;
   await expect.poll(() => table.height).toBe(wholeHeight());
   const numberAt = (row: number) => all('tr[data-row]').find(({ textContent }) => textContent?.includes(`No. ${row}`));
   expect([numberAt(0) !== undefined, numberAt(700)]).toEqual([true, undefined]);
