@@ -372,6 +372,15 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
     this.e2xml.writeOptionalText('link', link);
   }
 
+  /** The property that has changed since its words had room: they get that a little later. Empty when they have it. */
+  get lacksRoom(): string {
+    return this.e2xml.optionalText('lacksRoom');
+  }
+
+  set lacksRoom(changed: string) {
+    this.e2xml.writeOptionalText('lacksRoom', changed);
+  }
+
   /** Which of its sides the user can change. */
   get resizes(): Resizes {
     return 'both';

@@ -65,7 +65,8 @@ export class QZ_ComponentXML extends PropertyStore {
   override setProperty(name: string, value: unknown): void {
     super.setProperty(name, value);
     if (name === 'GROUPID') this.component.onPage?.groupManager.regroup();
-    this.component.render(name);
+    // Nothing of it shows.
+    if (name !== 'lacksRoom') this.component.render(name);
   }
 
   override share(name: string, before?: unknown): void {

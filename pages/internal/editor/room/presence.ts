@@ -1,6 +1,7 @@
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { avatarURL } from '#common/records/people.ts';
 import { type RoomPresence, userOf } from '#contract/rooms/room.ts';
+import { giveMissingRoom } from '../components/base/edit-letters.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { RoomController } from './RoomController.ts';
 
@@ -32,6 +33,8 @@ export const presenceOperations = {
     if (hadCompany && this.sessionCount === 1) this.takeOver();
     if (this.sessionCount > 1 && this.replacing.size > 0) void this.editor.saveProject();
     this.events.dispatchEvent(new Event('presence'));
+    // Whoever has gone may have left words without room.
+    if (this.editor.page) void giveMissingRoom(this.editor.page);
     this.editor.redraw();
   },
 

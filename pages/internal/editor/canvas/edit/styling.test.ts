@@ -1,6 +1,10 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { editLetters, giveMissingRoom } from '../../components/base/edit-letters.ts';
+import { growToText } from '../../components/base/fitting-size.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
+import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { toggleLetters } from './styling.ts';
 
@@ -79,6 +83,61 @@ test('many texts show larger letters at once and get the room for them in turns 
   paste(large, texts);
   QZ_ChangeManager.execUndo();
   expect([sizes(), editor.page?.undo.length]).toEqual([before, steps]);
+});
+
+test.each(['left', 'closed', 'undone and redone'])(
+  'texts have room for larger letters also where the page was %s before all had it',
+  async (way) => {
+    const { editor, pages } = await openTestEditor({ one: '<page></page>', two: '<page></page>' });
+    const create = async () => (await editor.createComponent('QZ_Text', 0, 0)) as QZ_Component;
+    const { page } = editor;
+    const texts = await Promise.all(Array.from({ length: 90 }, create));
+    const sizesOn = (shown = editor.page) => [...new Set(shown?.childComponents.data.map(({ height }) => height))];
+    const before = sizesOn();
+    editor.selectItems(texts);
+    void editLetters(texts, (text) => {
+      Object.assign(text, { fontSize: 60 });
+      growToText(text, 'fontSize');
+    });
+    const steps = page?.undo.length;
+    expect(sizesOn()).toEqual(before);
+    if (way === 'undone and redone') {
+      QZ_ChangeManager.execUndo();
+      QZ_ChangeManager.execRedo();
+    } else if (way === 'left') {
+      await editor.viewPage(QZ_PagePool.getPage('two') as QZ_Page);
+      expect(sizesOn(page)).toEqual(before);
+      await editor.viewPage(page as QZ_Page);
+    } else {
+      const text = page?.formXML() ?? '';
+      expect(text).toContain('lacksRoom');
+      const again = await openTestEditor({ ...pages, one: text });
+      await expect.poll(() => again.editor.page?.formXML()).not.toContain('lacksRoom');
+      expect(Math.min(...sizesOn(again.editor.page))).toBeGreaterThan(Math.max(...before));
+      expect(again.editor.page?.undo).toEqual([]);
+      return;
+    }
+    await expect.poll(() => Math.min(...sizesOn())).toBeGreaterThan(Math.max(...before));
+    expect([page?.undo.length, page?.formXML().includes('lacksRoom')]).toEqual([steps, false]);
+    QZ_ChangeManager.execUndo();
+    expect(sizesOn()).toEqual(before);
+  },
+);
+
+test('what somebody else has left without room gets it from one window, once nobody else may be at it', async () => {
+  const { create } = await open();
+  const text = (await create('QZ_Text')) as QZ_Component & { fontSize: number };
+  const { height, onPage } = text;
+  const room = { sessionCount: 2, changeSync: vi.fn() };
+  Object.assign(qz_main, { rtc: room });
+  for (const [name, value] of Object.entries({ fontSize: 60, lacksRoom: 'fontSize' })) text.e2xml.setProperty(name, value);
+  void giveMissingRoom(onPage as QZ_Page);
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  expect([text.height, room.changeSync.mock.calls]).toEqual([height, []]);
+  room.sessionCount = 1;
+  void giveMissingRoom(onPage as QZ_Page);
+  await expect.poll(() => text.height).toBeGreaterThan(height);
+  expect(text.lacksRoom).toBe('');
 });
 
 test('the words of a selection become bold, and lose it when all are', async () => {

@@ -1,3 +1,4 @@
+import { giveMissingRoom } from '../../components/base/edit-letters.ts';
 import type { FeatureMode } from '../../features/Feature.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { renderSoon } from '../../model/render-queue.ts';
@@ -103,6 +104,7 @@ export const modeOperations = {
     classList.toggle('is-viewing', this.VIEWER || this.PLAYMODE);
     classList.toggle('is-inspecting', this.SPECMODE);
     for (const { viewChanged } of this.features) viewChanged?.(this);
+    if (this.page) void giveMissingRoom(this.page);
     this.redraw();
   },
 

@@ -1,4 +1,5 @@
 import { areOverlapping, type Box, type Point } from '#common/utils/geometry.ts';
+import { giveMissingRoom } from '../../components/base/edit-letters.ts';
 import { boxAround, outerBox, uprightBox } from '../../model/box-around.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
@@ -40,6 +41,7 @@ export const scrollingOperations = {
 
   showReplayed(replayed: QZ_UndoDAO, inverse: readonly QZ_UndoDAO[]): void {
     showUndone(this, replayed, inverse);
+    if (this.page) void giveMissingRoom(this.page);
   },
 
   /** Scrolls to the top left corner of what the page shows. */

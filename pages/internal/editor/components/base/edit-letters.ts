@@ -2,9 +2,13 @@ import { makeInTurns } from '../../model/due-edits.ts';
 import { isPresent } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
-import { openPage } from '../../model/services.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
+import { openPage, services } from '../../model/services.ts';
 import type { InSteps } from '../../model/sharing/in-steps.ts';
 import { OneStep } from '../../model/undo/OneStep.ts';
+import { entriesIn } from '../../model/undo/QZ_MetaUndo.ts';
+import { QZ_PropUndo } from '../../model/undo/QZ_PropUndo.ts';
+import type { QZ_UndoDAO } from '../../model/undo/QZ_UndoDAO.ts';
 import { type Found, tryOut } from '../../model/undo/step.ts';
 import { isSame } from '../../model/values.ts';
 import { growToText, withoutRoom } from './fitting-size.ts';
@@ -17,58 +21,94 @@ const firstTime = 250;
 
 export const areMany = ({ length }: readonly unknown[]): boolean => length > atOnce;
 
-/** The last change for which a component gets room. An older one leaves it alone. */
-const latest = new WeakMap<QZ_Component, object>();
+/** The work that gives a component its room. An older one leaves it alone. */
+const atWork = new WeakMap<QZ_Component, object>();
 
 /**
  * Changes the letters of components, or what else decides how much room their words need, as one step. Many show it at once, and get that room
- * in turns with the window's other work, those near the view first. With a `step` it joins that, unless it was taken back. The promise resolves
- * when all have their room.
+ * in turns with the window's other work, those near the view first. With a `step` it joins that, unless it was taken back; one that `isLate`
+ * comes by itself, while the user may have gone on. The promise resolves when all have their room, or the user has gone elsewhere: when they
+ * come back, `giveMissingRoom` goes on.
  */
 export async function editLetters<C extends QZ_Component>(
   components: readonly C[],
   change: (component: C) => void,
   step = new OneStep(),
+  isLate = false,
 ): Promise<void> {
   const page = openPage();
   const undo = page?.undo ?? [];
   if (!step.stands(undo)) return;
-  const edit = () => step.add(undo, () => QZ_ChangeManager.edit(components.filter(isPresent), change));
-  if (!page || !areMany(components)) {
-    edit();
-    return;
+  const edit = () => QZ_ChangeManager.edit(components.filter(isPresent), change);
+  const add = () => step.add(undo, edit);
+  if (page && areMany(components)) await giveRoom(page, withoutRoom(isLate ? () => step.addLate(page, edit, true) : add), step);
+  else add();
+}
+
+/** For how long nothing may have got room before this window takes over from others, in milliseconds. Each waits for another time. */
+const quietTime = 10_000;
+
+/**
+ * Gives room to the words of the open page that were left without it: somebody has gone, or has undone and redone the change, before all had
+ * it. What another window has left waits until none is at it.
+ */
+export async function giveMissingRoom(page: QZ_Page): Promise<void> {
+  const missing = () => {
+    const editor = openPage() === page ? qz_main.editorController : null;
+    return editor?.rights.mayChangePage ? page.childComponents.data.filter((each) => each.lacksRoom && !atWork.has(each)) : [];
+  };
+  if (missing().length === 0) return;
+  await qz_main.editorController?.whenFontsCome(page);
+  for (const step of page.undo.toReversed()) {
+    const changed = new Set(entriesIn(step).flatMap((entry) => (isMark(entry) ? entry.obj : [])));
+    const own = changed.size > 0 ? missing().filter((component) => changed.has(component)) : [];
+    if (own.length > 0) void giveRoom(page, own, new OneStep(step), true);
   }
-  const changed = withoutRoom(edit);
+  let left = missing();
+  while (left.length > 0 && qz_main.rtc && qz_main.rtc.sessionCount !== 1) {
+    const { length } = left;
+    await new Promise((resolve) => setTimeout(resolve, quietTime * (1 + Math.random())));
+    left = missing();
+    if (left.length === length) break;
+  }
+  if (left.length > 0) await giveRoom(page, left, new OneStep(), true);
+}
+
+/** Nothing can be measured on a page that is not drawn. */
+const isShown = (page: QZ_Page) => openPage() === page && services().editorController?.pageloaded !== false;
+
+const isMark = (entry: QZ_UndoDAO) => entry instanceof QZ_PropUndo && entry.name === 'lacksRoom';
+
+async function giveRoom(page: QZ_Page, components: readonly QZ_Component[], step: OneStep, isResumed = false): Promise<void> {
+  const { undo } = page;
   const own = {};
-  for (const component of changed.keys()) latest.set(component, own);
-  const isLeft = (component: QZ_Component) => isPresent(component) && latest.get(component) === own;
-  let waiting = [...changed.keys()].sort((one, other) => Number(other.isNear) - Number(one.isNear));
+  for (const component of components) atWork.set(component, own);
+  const isLeft = (component: QZ_Component) => isPresent(component) && component.lacksRoom !== '' && atWork.get(component) === own;
+  let waiting = components.toSorted((one, other) => Number(other.isNear) - Number(one.isNear));
   // Whatever the user does comes after what was found by then, and somebody else may change some of them meanwhile.
-  for (let time = firstTime; waiting.length > 0 && step.stands(undo) && openPage() === page; time *= 2) {
+  for (let time = firstTime; waiting.length > 0 && step.stands(undo) && isShown(page); time *= 2) {
     const found = new Map<QZ_Component, readonly Found[]>();
-    await makeInTurns(measure(waiting, changed, found, performance.now() + time), () => {
+    await makeInTurns(measure(waiting, found, performance.now() + time), () => {
       if (!step.stands(undo)) return;
       const known = new Set(waiting.filter((component) => isLeft(component) && found.get(component)?.every(isAsBefore)));
       const give = (component: QZ_Component) => {
         for (const { obj, name, after } of found.get(component) ?? []) obj.e2xml.write(name, after);
       };
-      step.addLate(page, () => QZ_ChangeManager.edit(known, give));
+      step.addLate(page, () => QZ_ChangeManager.edit(known, give), isResumed);
       waiting = waiting.filter((component) => isLeft(component) && !known.has(component));
     });
   }
+  for (const component of components) if (atWork.get(component) === own) atWork.delete(component);
+  // The change may have been undone and done again meanwhile, as another step.
+  if (waiting.length > 0) await giveMissingRoom(page);
 }
 
-function* measure(
-  components: readonly QZ_Component[],
-  changed: ReadonlyMap<QZ_Component, string>,
-  found: Map<QZ_Component, readonly Found[]>,
-  end: number,
-): InSteps<void> {
+function* measure(components: readonly QZ_Component[], found: Map<QZ_Component, readonly Found[]>, end: number): InSteps<void> {
   for (let start = 0; start < components.length && performance.now() < end; start += atOnce) {
     const next = components.slice(start, start + atOnce).filter(isPresent);
     // Drawn one by one, each would have the browser lay out the page before it is measured.
     for (const component of next) component.renderNow();
-    const grow = (component: QZ_Component) => tryOut(() => growToText(component, changed.get(component)));
+    const grow = (component: QZ_Component) => tryOut(() => growToText(component, component.lacksRoom));
     for (const component of next) found.set(component, grow(component));
     yield;
   }

@@ -38,28 +38,34 @@ const takesRoom = /^font(Type|Size|Weight)$|^gap$|(Gap|Padding)$|^icon(Size|Arra
 export const isOfLook = (name: string): boolean =>
   /^(?:fill|font|shadow|border)(?:Colors?|Alpha)$|^(?:fill|shadow)Type$|^opacity$/.test(name);
 
-/** What needs room for its words while nothing gets any, with what has changed in it. */
-let waiting: Map<QZ_Component, string> | undefined;
+/** While nothing gets room for its words, what needs some. */
+let waiting: Set<QZ_Component> | undefined;
 
-/** Within `work` no component gets more room for its words. Answers which need it, and what has changed in each: `growToText` gives it to them. */
-export function withoutRoom(work: () => void): ReadonlyMap<QZ_Component, string> {
-  const found = new Map<QZ_Component, string>();
+/**
+ * Within `work` no component gets more room for its words. Answers which need it, and each of them stores in `lacksRoom` what has changed:
+ * whoever opens the page before they have it knows that, too. `growToText` gives it to them.
+ */
+export function withoutRoom(work: () => void): readonly QZ_Component[] {
+  const found = new Set<QZ_Component>();
   waiting = found;
   try {
     work();
   } finally {
     waiting = undefined;
   }
-  return found;
+  return [...found];
 }
 
 /** A text whose letters have become larger gets the room that it needs now. After a change of colour, a cut one stays as it is. */
 export function growToText(component: QZ_Component, changed = 'fontType'): void {
   if (isOfLook(changed)) return;
   if (waiting) {
-    waiting.set(component, changed);
+    if (!changed) return;
+    component.lacksRoom = changed;
+    waiting.add(component);
     return;
   }
+  if (component.lacksRoom) component.lacksRoom = '';
   if (component.followText && takesRoom.test(changed)) {
     const { text, esize, iconArray } = component as QZ_Component & { text: string; iconArray?: object };
     keepingCorner(component, () => component.followText?.({ text, esize, ...(iconArray && { iconArray }) }));

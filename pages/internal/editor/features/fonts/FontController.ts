@@ -106,7 +106,7 @@ export class FontController {
   private growLate(fontType: string, written: readonly QZ_Component[], undo: QZ_UndoDAO[], step: OneStep): void {
     const left = written.filter((component) => component.element.isConnected && (component as FontChoice).fontType === fontType);
     if (this.editor.page?.undo !== undo || !step.stands(undo) || left.length === 0) return;
-    void editLetters(left, (component) => growToText(component), step);
+    void editLetters(left, (component) => growToText(component), step, true);
   }
 
   /** Shows a tab, and stores the choice with the next save. */

@@ -36,6 +36,9 @@ const understoodOfLines = new Set(['startx', 'starty', 'endx', 'endy']);
 /** What says where a component is: stored as attributes, not among the properties. */
 export const placing: ReadonlySet<string> = new Set(['ecoordinates', 'esize', 'eangle', 'transformLock', ...belonging.keys()]);
 
+/** Properties that are stored only where they say something. */
+const onlyWhereSet: ReadonlySet<string> = new Set(['keepsLeft', 'lacksRoom']);
+
 /** Reads a component from its element, and returns what the model does not understand. */
 export function readComponent(element: Element, component: QZ_Component): Unread | null {
   const unread: Unread = { attributes: '', settings: '', elements: '', properties: new Map() };
@@ -98,7 +101,7 @@ export function writeComponent(component: QZ_Component, unread: Unread | null): 
     const { [name]: value } = properties;
     const broken = unread?.properties.get(name);
     if (broken?.value === value) settings += broken?.text ?? '';
-    else if (value !== undefined && !placing.has(name) && !(name === 'keepsLeft' && !value) && !component.leavesOut?.(name))
+    else if (value !== undefined && !placing.has(name) && (value || !onlyWhereSet.has(name)) && !component.leavesOut?.(name))
       settings += writeQuickly(component.defaults, name, name === 'fontWeight' && exact ? nearestWeight(exact) : value);
   }
   settings += (exact ? writeProperty(exactWeight, exact) : '') + (unread?.settings ?? '');

@@ -31,21 +31,24 @@ export class OneStep {
 
   /**
    * The same for what comes by itself while the user may have gone on: it joins the step wherever that stands, and what they have taken back
-   * can still be done again. Only where they have changed the same meanwhile is it a step of its own.
+   * can still be done again. Only where they have changed the same meanwhile is it a step of its own; what `isResumed` is none even then, as
+   * nobody who undoes expects one.
    */
-  addLate({ undo, redo }: Record<'undo' | 'redo', QZ_UndoDAO[]>, edit: () => void): void {
+  addLate({ undo, redo }: Record<'undo' | 'redo', QZ_UndoDAO[]>, edit: () => void, isResumed = false): void {
     const [last, undone] = [undo.at(-1), [...redo]];
     edit();
     const added = undo.at(-1);
     if (!added || added === last) return;
     const place = this.step ? undo.indexOf(this.step) : -1;
     const step = undo[place];
-    if (!step || areAboutSame(added, [...undo.slice(place + 1, -1), ...undone])) {
+    const isApart = !step || areAboutSame(added, [...undo.slice(place + 1, -1), ...(isResumed ? [] : undone)]);
+    if (isApart && !isResumed) {
       this.step = added;
       return;
     }
     undo.pop();
     redo.push(...undone);
+    if (!step || isApart) return;
     const whole = step instanceof QZ_MetaUndo ? step : new QZ_MetaUndo([step]);
     whole.add(added);
     undo[place] = whole;
