@@ -88,6 +88,8 @@ export class RoomState {
   shown = 0;
   /** The last one that has come to its place. */
   drawn = 0;
+  /** Those of others that have come there so lately that the user cannot have read them; the oldest first. */
+  readonly unread = new Set<number>();
   /** Ends when all that has arrived is shown. */
   showing = Promise.resolve();
   /** What others have written up to this edit was compared with what this window has done since. */

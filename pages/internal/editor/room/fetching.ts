@@ -188,11 +188,13 @@ export const roomFetchingOperations = {
     return document ? this.held.has(document) : this.sinceAsked !== null;
   },
 
-  /** The last edit that the user can have seen in a document: others may wait until it is fetched. */
+  /** The last edit that the user can have seen in a document: others have only just come, or wait until it is fetched. */
   seenIn(document: string): number {
     const page = QZ_PagePool.getPage(document);
     const { seq = 0 } = (page ? this.pages.get(page) : this.tree) ?? {};
-    return this.isBehind(document) ? Math.min(seq, this.drawn) : this.drawn;
+    const [next = Number.POSITIVE_INFINITY] = this.unread;
+    const read = Math.min(this.drawn, next - 1);
+    return this.isBehind(document) ? Math.min(seq, read) : read;
   },
 
   /** What a text holds that is taken now. */

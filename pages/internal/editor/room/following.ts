@@ -16,6 +16,8 @@ import { isProperty, subjectsOf } from './writes.ts';
 const patience = 1000;
 /** After an edit that took longer to show, the user has a turn before the next one, in milliseconds. */
 const long = 20;
+/** What the user does sooner after an edit of somebody else was not meant for that, in milliseconds. */
+const readingTime = 2000;
 
 /** The edits of all windows are shown in the order that the service gave them, each once. */
 export const editFollowingOperations = {
@@ -89,6 +91,10 @@ export const editFollowingOperations = {
     if (document === '') await this.showInTree(edit, confirmed);
     else await this.showOnPage(edit, confirmed);
     this.drawn = Math.max(this.drawn, seq);
+    if (!isOwn) {
+      this.unread.add(seq);
+      setTimeout(() => this.unread.delete(seq), readingTime);
+    }
     if (isOwn) this.sendOwn();
     // After an outage very many come at once, while the user goes on writing.
     if (performance.now() - start > long) await giveWay();

@@ -50,6 +50,9 @@ async function apart() {
   };
 }
 
+/** The user has had the time to read all that has come. */
+const haveRead = (room: RoomController) => expect.poll(() => room.unread.size, { timeout: 5000 }).toBe(0);
+
 const deletion = { type: 'removeComponents', cids: ['n'] };
 
 test('what one has written in a note during an outage, while somebody else has deleted that, lies in the drawer and can be brought back', async () => {
@@ -79,8 +82,18 @@ test('what somebody deletes while their page is fetched anew is not said to have
   await byOthers({ type: 'propSingle', cid: 'k', eid: 'k', propName: 'title', propValue: 'Seen' });
   room.expectPage(page.eid);
   await byOthers({ type: 'propSingle', cid: 'n', eid: 'n', propName: 'text', propValue: 'Plan for spring' });
+  await haveRead(room);
   editor.editManager.deleteComponent([note]);
   expect(room.own.of(page.eid).map(({ seen }) => seen)).toEqual([1]);
+});
+
+test('what somebody else has written is said to have been seen once there was time to read it', async () => {
+  const { page, room, write, byOthers } = await apart();
+  await byOthers({ type: 'propSingle', cid: 'n', eid: 'n', propName: 'text', propValue: 'Plan for spring' });
+  write('Pasted over it');
+  await haveRead(room);
+  write('Written instead');
+  expect(room.own.of(page.eid).map(({ seen }) => seen)).toEqual([0, 1]);
 });
 
 test('what the service has numbered while the page was fetched anew, after somebody else had deleted its place, is offered', async () => {
