@@ -200,6 +200,25 @@ test('a visitor whose line opens only once the link is closed, and whose first q
   await stranger.getByText('This link leads nowhere').waitFor({ timeout: 40_000 });
 });
 
+test('a visitor with a slow line who presses Enter before the code of the page has come need not do so again', async () => {
+  const app = await shareApplication();
+  const { user, project } = await makeProject(app, [component('QZ_Rectangle2', 'a', 20, 20)]);
+  const projects = (await app.service()).manager<QZ_ProjectManager>('QZ_ProjectManager', user);
+  const link = { slug: 'early', urlview: 'page', key: 'sesame', enableExport: true, enableComments: true, enableDocs: true };
+  await projects.savePublicLink(user, project.id, link);
+  const stranger = await openStranger();
+  let come = () => {};
+  const coming = new Promise<void>((resolve) => {
+    come = resolve;
+  });
+  await stranger.route(/\.js$/, (route) => coming.then(() => route.continue()));
+  await stranger.goto(`${await app.serviceUrl()}view/early`, { waitUntil: 'commit' });
+  await stranger.getByLabel('Key').pressSequentially('sesame');
+  await stranger.keyboard.press('Enter');
+  come();
+  await stranger.locator('#a').waitFor();
+});
+
 test('a visitor whose window was on its way when the link got a key is asked for it, and then sees the project', async () => {
   const app = await shareApplication();
   const { user, project } = await makeProject(app, [component('QZ_Rectangle2', 'a', 20, 20)]);
