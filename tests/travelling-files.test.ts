@@ -103,7 +103,7 @@ test('a project that starts from a template has its picture and its font', async
   const app = await shareApplication();
   const { editor, user } = await openProject(app);
   await decorate(editor);
-  const data = (await copyAll(editor)).replace('<latticocopy>', '<library version="1.0">').replace('</latticocopy>', '</library>');
+  const data = (await copyAll(editor)).replace(/<latticocopy[^>]*>/, '<library version="1.0">').replace('</latticocopy>', '</library>');
   const store = (await app.service()).manager<QZ_WireframeStoreManager>('QZ_WireframeStoreManager', user);
   const id = await store.addTemplate(user, { name: 'Letter', type: 'other', description: '', modeType: '' }, data);
   const [dashboard] = app.pages as [Page];
