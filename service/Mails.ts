@@ -33,7 +33,7 @@ export type MailState = Exclude<MailFate['state'], 'refused'>;
 const patience = 20_000;
 const patienceOfUsers = 4000;
 /** Some servers read a mail for long before they take it. Whoever hangs up meanwhile sends it twice. */
-const patienceOfReading = 2 * 60_000;
+const patienceOfReading = 60_000;
 /** Of so many mails the service remembers what has become of them. */
 const mostFates = 10_000;
 const untilNextTry = 5 * 60_000;
@@ -193,7 +193,7 @@ export class Mails {
       }, cause);
       rmSync(file);
     } catch (error) {
-      const { message, code, command, response, responseCode = 0 } = error as MailError;
+      const { message, code, command, response, responseCode = 0, timeoutType } = error as MailError;
       this.#report(`The mail server did not take ${file}: ${message}`);
       // Some servers end the line where they take no more for a mailbox. One that is busy says so in its greeting, which has another code.
       const isCutOff = code === 'ECONNECTION' && command === 'CONN' && responseCode === 421;
@@ -205,7 +205,8 @@ export class Mails {
         if (sender && isLate) this.#listener?.refused(sender, to, response ?? message);
         return { state: 'refused', reply: response };
       }
-      if (!isAboutMail) this.#haveToWait = true;
+      // One that it never answers holds up the others with each try, so it waits its time.
+      if (!isAboutMail && timeoutType !== 'SOCKET_TIMEOUT') this.#haveToWait = true;
       clearTimeout(this.#nextTry);
       this.#nextTry = setTimeout(() => this.sendWaiting(), untilNextTry).unref();
       return { state: 'delayed' };
@@ -236,7 +237,7 @@ export class Mails {
 /** In a mail, what anybody has written, a visitor too, is told from what the service says, as from an address of its own. */
 export const quoted = (words: string): string => words.replaceAll(/^|\r?\n|[\r\u2028\u2029]/g, (end) => `${end && '\n'}> `);
 
-type MailError = Error & { code?: string; command?: string; response?: string; responseCode?: number };
+type MailError = Error & { code?: string; command?: string; response?: string; responseCode?: number; timeoutType?: string };
 
 /** One that takes few lines at a time greets the next with this, also while the last is ending. */
 const isTurnedAway = ({ code, responseCode }: MailError) => code === 'EPROTOCOL' && responseCode === 421;
