@@ -457,7 +457,27 @@ test('a document and a table are exported and printed to their last line, howeve
     const said = (word: string) => lines.flatMap((line) => (line.startsWith(`${word} `) ? Number(line.slice(word.length)) : []));
     const upTo = (count: number) => Array.from({ length: count }, (_, index) => index + 1);
     expect([said('Paragraph'), said('Task')]).toEqual([upTo(1500), upTo(3000)]);
+    // On the board, they only begin.
+    expect(String(run('pdftotext', '-l', '1', each, '-'))).toMatch(/^(?!.*(Paragraph 1500|Task 3000)).*Task 700/s);
   }
+});
+
+test('what is longer than was stored for it is exported and printed to its end', async () => {
+  const table = tableFromGrid([['Task'], ...Array.from({ length: 400 }, (_, index) => [`Task ${index + 1}`])]);
+  const app = await shareApplication();
+  const { user, editor } = await openProject(app, [component('Button2', 'go', [0, 0, 160, 40])], 'mindcove');
+  const stored = component('BoardTable_ID', 'table', [0, 0, 600, 240], { tableData: JSON.stringify(table) });
+  const projects = (await app.service()).manager<QZ_ProjectManager>('QZ_ProjectManager', user);
+  const id = await editor.evaluate(() => qz_main.editorController?.projectObj?.id ?? '');
+  // Nobody has looked at this page, which would give the table its height.
+  await projects.savePage(user, { projectid: id, eid: 'first', name: 'First', data: pageXML([stored]) });
+  await editor.reload();
+  await editor.waitForFunction(() => globalThis.qz_main?.editorController?.pageloaded);
+  const printed = join(app.profileFolder, 'printed.pdf');
+  writeFileSync(printed, Buffer.from(await app.ask(editor, 'printToPdf')));
+  await choose(editor, 'PDF…');
+  for (const each of [printed, await download(app, editor, 'Checkout redesign.pdf')])
+    expect(String(run('pdftotext', each, '-'))).toContain('Task 400');
 });
 
 test('a spreadsheet and a chart that are too large for a board follow it as a whole, on pages of their own', async () => {

@@ -143,7 +143,9 @@ async function capture(
   const margins = { marginTop: 0, marginRight: 0, marginBottom: 0, marginLeft: 0 };
   // The browser rounds the paper; what it cut off would go to a second page.
   const scale = printableScale({ width, height });
+  // The browser scales to no less than a tenth by itself.
+  if (scale < 1) await window.evaluate(`shrink(${scale})`);
   const [paperWidth, paperHeight] = [width, height].map((length) => (length * scale + 2) / pixelsPerInch);
-  const print = () => window.printToPdf({ ...margins, paperWidth, paperHeight, scale, pageRanges: '1' });
+  const print = () => window.printToPdf({ ...margins, paperWidth, paperHeight, pageRanges: '1' });
   return { ...(await window.whilePainted(sheet, print)), scale };
 }

@@ -18,6 +18,10 @@ export interface Sheet {
   readonly places?: Readonly<Record<string, unknown>>;
   /** The part that shows. Where it is missing, all that the layers show, with a little room around. */
   readonly area?: PageArea;
+  /** The area ends below what lies lowest once all is drawn, whatever height was stored for that. */
+  readonly growth?: SheetGrowth | undefined;
+  /** What is too long to be read on one page only begins here, as it follows on pages of its own. */
+  readonly isFollowed?: boolean;
   /** A colour as CSS has it; without it the picture is transparent. */
   readonly background?: string;
   /** Frames show their names, and where they end. */
@@ -36,6 +40,13 @@ export interface Sheet {
   readonly isTemplate?: boolean;
   /** The comments: marked by their numbers, and listed beside the area. */
   readonly notes?: readonly SheetNote[];
+}
+
+export interface SheetGrowth {
+  /** How much room there is below. */
+  readonly room: number;
+  /** The least height of the area. */
+  readonly least: number;
 }
 
 export interface SheetNote {

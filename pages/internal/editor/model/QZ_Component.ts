@@ -190,6 +190,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
    * nothing for a part after the last. Only copies for an export are asked: they stay so.
    */
   layOnPaper?(paper: HTMLElement, part: number, most?: number): { readonly width: number; readonly height: number } | undefined;
+  /** Its page is about to be printed, for which it shows all that it has at the size which that needs, or has been. */
+  followPrint?(isPrinted: boolean): void;
   /** How high the strip at its top is that carries its title. */
   getFrameLabelOffset?(): number;
   /** The component can fill the window of a board, and lays itself out for that here. */

@@ -20,6 +20,7 @@ Object.assign(globalThis, {
   endWaiting: () => stage?.endWaiting(),
   turnPages: () => stage?.turnPages() !== undefined,
   partsToPhotograph: () => stage?.partsToPhotograph,
+  shrink: (scale: number) => stage?.shrink(scale),
   layPhotographs: (addresses: readonly string[]) => stage?.layPhotographs(addresses),
 });
 

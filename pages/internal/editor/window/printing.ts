@@ -3,7 +3,8 @@ import '../canvas/sheets/stage.css';
 import { doAllThatIsDue } from '#common/utils/next-frame.ts';
 import { type PageArea, printableScale } from '#contract/main/sheets.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
-import { backgroundOf, pageArea } from '../canvas/sheets/sheets.ts';
+import { backgroundOf, grownArea, growthOf, pageArea } from '../canvas/sheets/sheets.ts';
+import { isOverlong, shorten } from '../canvas/sheets/shorten.ts';
 import { isDark } from '../canvas/view/ink.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import { createComponent } from '../model/saved/load-page.ts';
@@ -21,19 +22,24 @@ export function followPrinting(editor: EditorController): void {
   const sheet = new CSSStyleSheet();
   const whole = Object.assign(document.createElement('div'), { className: 'sheet is-on-pages is-printed', inert: true });
   whole.dataset.theme = 'light';
+  let restore: (() => void)[] = [];
+  const shown = () => editor.loadedPages.flatMap(({ childComponents }) => childComponents.data.filter(({ isShown }) => isShown));
   const prepare = () => {
     const { page } = editor;
     // A document is printed by itself, on a sheet that it brings.
     if (!page || document.querySelector('body > :is(.doc-print, .pdf-sheet)')) return;
-    const area = pageArea(editor, page);
     // Also what lies far from the view, and right after a zoom.
     editor.paintAll();
-    editor.drawForPrint(area);
+    editor.drawForPrint(pageArea(editor, page));
     doAllThatIsDue();
     editor.redrawNow();
-    const cut = editor.loadedPages.flatMap(({ childComponents }) => childComponents.data.filter((each) => each.isCut && each.isShown));
+    const components = shown();
+    for (const component of components) component.followPrint?.(true);
+    const area = grownArea(pageArea(editor, page), components, { growth: growthOf(editor, page), isFollowed: true });
+    const cut = components.filter((each) => each.isCut);
     // Without anything in it, it would take an empty page.
     if (cut.length > 0) document.body.append(whole);
+    restore = cut.filter(isOverlong).map(shorten);
     const rules = cut.map((component, index) => layWhole(component, whole, `whole-${index}`));
     sheet.replaceSync([layOpenPage(area, backgroundOf(page)), ...rules].join('\n'));
     document.adoptedStyleSheets.push(sheet);
@@ -42,6 +48,8 @@ export function followPrinting(editor: EditorController): void {
     document.adoptedStyleSheets = document.adoptedStyleSheets.filter((each) => each !== sheet);
     whole.replaceChildren();
     whole.remove();
+    for (const bringBack of restore.splice(0)) bringBack();
+    for (const component of shown()) component.followPrint?.(false);
     editor.drawForPrint();
   };
   addEventListener('beforeprint', prepare, options);

@@ -8,6 +8,7 @@ import type { WindowBounds } from '#contract/main/windows.ts';
 import { whenGlyphsShow } from '../../components/base/glyph.ts';
 import { whenHandDrawn } from '../../components/base/hand-drawn.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';
+import { longestSide } from '../../model/page-size.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 import { renderWaiting } from '../../model/render-queue.ts';
@@ -15,6 +16,8 @@ import { loadPage } from '../../model/saved/load-page.ts';
 import type { EditorController } from '../EditorController.ts';
 import { lightenAllInk } from '../view/ink.ts';
 import { boxWithin, hotspotsOf } from './hotspots.ts';
+import { grownArea } from './sheets.ts';
+import { isOverlong, shorten } from './shorten.ts';
 
 /** The room around the components for shadows and the heads of arrows, in page units. */
 const room = 12;
@@ -67,9 +70,10 @@ export class SheetStage {
     if (sheet.isDarkBoard) lightenAllInk(this.components);
     for (const component of this.components) if (this.isLeftOut(component)) component.element.style.opacity = '0';
 
-    const area = wholeUnits(sheet.area ?? this.contentArea);
+    const area = wholeUnits(sheet.area ? grownArea(sheet.area, this.components, sheet) : this.contentArea);
     Object.assign(this.paper.style, { width: `${area.width}px`, height: `${area.height}px` });
     Object.assign(layers.style, { left: `${-area.x}px`, top: `${-area.y}px` });
+    if (sheet.isFollowed) for (const component of this.components) if (isOverlong(component)) shorten(component);
     if (sheet.notes?.length) await this.showNotes(sheet.notes, area);
     const { width, height } = this.element.getBoundingClientRect();
     const cut = this.components.flatMap((each) => (each.isCut && each.isShown && !this.isLeftOut(each) ? each.cid : []));
@@ -106,7 +110,8 @@ export class SheetStage {
   /** The places of what is to be photographed before the sheet is printed, with its shadows. */
   get partsToPhotograph(): WindowBounds[] {
     return this.unprintable.map((element) => {
-      const { left, top, width, height } = element.getBoundingClientRect();
+      const { left, top, width, height: whole } = element.getBoundingClientRect();
+      const height = element.style.clipPath ? Math.min(whole, longestSide) : whole;
       return { left: left - room, top: top - room, width: width + 2 * room, height: height + 2 * room };
     });
   }
@@ -124,6 +129,14 @@ export class SheetStage {
       element.after(photograph);
       element.style.visibility = 'hidden';
     }
+  }
+
+  /** Makes a sheet that is longer than a page of the browser as small as that. */
+  shrink(scale: number): void {
+    const { width, height } = this.element.getBoundingClientRect();
+    // Without a size of its own the whole would go on to further pages before it is scaled.
+    const size = { width: `${width * scale}px`, height: `${height * scale}px`, contain: 'size' };
+    Object.assign(this.element.style, size, { transform: `scale(${scale})`, transformOrigin: '0 0' });
   }
 
   /** What has not loaded by now will not: it is missing. */

@@ -1,11 +1,13 @@
-import type { PageArea, Sheet } from '#contract/main/sheets.ts';
+import type { PageArea, Sheet, SheetGrowth } from '#contract/main/sheets.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
-import { sizeSettingsOf } from '../../model/page-size.ts';
+import { longestSide, sizeSettingsOf } from '../../model/page-size.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { writeLibrary } from '../../model/saved/copy-document.ts';
 import type { EditorController } from '../EditorController.ts';
 import { isDark } from '../view/ink.ts';
+import { isOverlong } from './shorten.ts';
 
 /** The distance around the content of a page that has no size, in page units. */
 const margin = 40;
@@ -14,7 +16,7 @@ const margin = 40;
 export async function pageSheet(
   editor: EditorController,
   page: QZ_Page,
-): Promise<Required<Pick<Sheet, 'layers' | 'places' | 'area' | 'background' | 'isBoard' | 'isDarkBoard'>>> {
+): Promise<Required<Pick<Sheet, 'layers' | 'places' | 'area' | 'background' | 'isBoard' | 'isDarkBoard'>> & Pick<Sheet, 'growth'>> {
   const pages = [page, ...editor.mastersOf(page)].reverse();
   await Promise.all(pages.map((each) => editor.loadPage(each)));
   const layers = pages.map((each) => each.formXML());
@@ -24,6 +26,7 @@ export async function pageSheet(
     layers,
     places: placesOn(...pages),
     area: pageArea(editor, page),
+    growth: growthOf(editor, page),
     background,
     isBoard,
     isDarkBoard: isBoard && isDark(background),
@@ -55,6 +58,28 @@ export function pageArea(editor: EditorController, page: QZ_Page): PageArea {
   }
   if (!autoResize || shown.length === 0) return { x: 0, y: 0, width: origWidth, height: origHeight };
   return { x: 0, y: 0, width: Math.max(origWidth, x + width), height: Math.max(origHeight, y + height) };
+}
+
+/** How the page follows its content; nothing for one that has a height of its own. */
+export function growthOf(editor: EditorController, page: QZ_Page): SheetGrowth | undefined {
+  const { sizeType, origHeight, autoResize } = sizeSettingsOf(page, editor.projectObj);
+  if (sizeType === 'sizeless') return { room: margin, least: 0 };
+  return autoResize ? { room: 0, least: origHeight } : undefined;
+}
+
+/** The area with the height that it needs now that its components are drawn. */
+export function grownArea(
+  area: PageArea,
+  components: readonly QZ_Component[],
+  { growth, isFollowed }: Pick<Sheet, 'growth' | 'isFollowed'>,
+): PageArea {
+  const shown = components.filter(({ isShown }) => isShown);
+  if (!growth || shown.length === 0) return area;
+  const ends = shown.map((each) => {
+    const { y, height } = outerBox(each);
+    return y + (isFollowed && isOverlong(each) ? longestSide : height);
+  });
+  return { ...area, height: Math.max(growth.least, Math.max(...ends) + growth.room - area.y) };
 }
 
 /** The page's own colour, or that of the project. */

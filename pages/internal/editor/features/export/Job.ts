@@ -48,7 +48,7 @@ export class Job {
     const drawPage = async (page: QZ_Page): Promise<DrawnPage> => {
       const [whole, notes] = await Promise.all([pageSheet(editor, page), options.hasNotes ? this.notesOf(page) : []]);
       const { area } = whole;
-      const sheet: Sheet = { ...whole, notes, hidesCallouts: options.hidesCallouts ?? false };
+      const sheet: Sheet = { ...whole, notes, hidesCallouts: options.hidesCallouts ?? false, isFollowed: type === 'pdf' };
       const file = await (type === 'pdf'
         ? drawPDF(editor, sheet, signal, options.scale)
         : drawSheetPicture(editor, sheet, options.scale, signal));
@@ -85,7 +85,7 @@ export class Job {
   /** Some components of a page, also hidden ones. Without an area they have all of the page, and its ground. */
   async drawOnly(page: QZ_Page, components: readonly QZ_Component[], area?: PageArea): Promise<DrawnPage> {
     const { editor, options, signal } = this;
-    const { background, area: whole, ...layers } = await pageSheet(editor, page);
+    const { background, area: whole, growth: _, ...layers } = await pageSheet(editor, page);
     const only = components.map(({ cid }) => cid);
     const part = area ? { area } : { area: whole, background };
     const sheet = { ...layers, ...part, only, hidesCallouts: options.hidesCallouts ?? false };

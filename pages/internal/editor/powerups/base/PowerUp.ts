@@ -249,6 +249,10 @@ export abstract class PowerUp<Document = unknown, Table extends DocumentChanges<
     this.takeSize(this.neededSize ?? {});
   }
 
+  override followPrint(isPrinted: boolean): void {
+    if (isPrinted) this.takeSize(this.neededSize ?? {});
+  }
+
   override followEdit(changed: ReadonlySet<string>): void {
     // A user who draws the component larger sees what it covers, so nothing makes room then.
     const isResized = changed.has('esize') && !this.mergedTexts.some((name) => changed.has(name));

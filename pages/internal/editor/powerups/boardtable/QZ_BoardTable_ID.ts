@@ -210,6 +210,11 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
     return isLongRead(this);
   }
 
+  override followPrint(isPrinted: boolean): void {
+    this.rows.followPrint(isPrinted);
+    super.followPrint(isPrinted);
+  }
+
   override layOnPaper(paper: HTMLElement, part: number, most = Number.POSITIVE_INFINITY): Required<ContentSize> | undefined {
     const size = paperFor(this);
     // Every other row has a ground of its own.

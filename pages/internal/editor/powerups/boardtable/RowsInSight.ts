@@ -103,6 +103,14 @@ export class RowsInSight {
     return from < this.count;
   }
 
+  /** Draws all of them for the printer, or again those in sight. */
+  followPrint(isPrinted: boolean): void {
+    this.isPrinted = isPrinted;
+    if (this.count <= few) return;
+    this.table.redraw();
+    this.table.redrawNow();
+  }
+
   /** Whether what is drawn ends with the last row. */
   get hasEnd(): boolean {
     return !this.onPaper || this.onPaper[1] >= this.count;
@@ -162,16 +170,9 @@ export class RowsInSight {
     for (const gap of gaps) this.gaps?.observe(gap);
   }
 
-  /** Draws what a gap stands for before it is seen, and all of it for the printer. */
+  /** Draws what a gap stands for before it is seen. */
   private fillGaps(): IntersectionObserver {
     const { table } = this;
-    const print = ({ type }: Event) => {
-      if (!table.isOnCanvas) return;
-      this.isPrinted = type === 'beforeprint';
-      table.redraw();
-      table.redrawNow();
-    };
-    for (const moment of ['beforeprint', 'afterprint']) addEventListener(moment, print, { signal: table.editor.lifetime });
     const measureAnew = () => {
       if (!table.isOnCanvas || !this.isOutdated) return;
       this.layouts.clear();

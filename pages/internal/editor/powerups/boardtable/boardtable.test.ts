@@ -547,7 +547,10 @@ test('of a long table only what lies near the view is drawn; it is as high as al
   editor.centerOn({ x: 300, y: table.y + table.height * (700 / 1200) });
   await expect.poll(() => numberAt(700)?.getBoundingClientRect().top).toBeGreaterThan(0);
   expect(numberAt(700)?.matches(':nth-child(odd)')).toBe(true);
-  const printed = ['beforeprint', 'afterprint'].map((moment) => dispatchEvent(new Event(moment)) && drawn());
+  const printed = [true, false].map((isPrinted) => {
+    table.followPrint(isPrinted);
+    return drawn();
+  });
   expect(printed).toEqual([1200, expect.closeTo(30, -2)]);
   const before = table.height;
   table.change('addrow', { at: 3 });

@@ -1,4 +1,4 @@
-import { PageSizes, PDFDocument, PDFHexString, type PDFPage, rgb } from '@cantoo/pdf-lib';
+import { PageSizes, PDFDocument, PDFHexString, PDFName, type PDFPage, rgb } from '@cantoo/pdf-lib';
 import type { DrawnPage, Job } from '../Job.ts';
 import { type ExportLinkTarget, linksOf } from '../links.ts';
 import { tellPlayedOnly } from '../missing.ts';
@@ -60,7 +60,8 @@ export async function exportInteractivePDF(job: Job): Promise<Blob> {
 }
 
 async function place(document: PDFDocument, drawn: DrawnPage, paper?: Paper): Promise<Placed> {
-  const { sheet, left, top, scale, width, height } = addSheet(document, drawn, paper);
+  const { sheet: size, left, top, scale, width, height } = layOnSheet(drawn, paper);
+  const sheet = document.addPage(size);
   const printed = (await PDFDocument.load(drawn.bytes)).getPage(0);
   const edge = printed.getHeight();
   const points = pointsPerUnit * (drawn.scale ?? 1);
@@ -72,24 +73,28 @@ async function place(document: PDFDocument, drawn: DrawnPage, paper?: Paper): Pr
 /** What shows only in part on a page follows it. */
 async function placeWhole(document: PDFDocument, { whole }: DrawnPage, paper?: Paper): Promise<void> {
   for (const bytes of whole.flatMap((each) => [each.bytes, ...(each.more ?? [])])) {
-    const printed = await document.embedPages((await PDFDocument.load(bytes)).getPages());
-    for (const page of printed) {
-      const size = { width: page.width / pointsPerUnit, height: page.height / pointsPerUnit };
-      const { sheet, left, top, width, height } = addSheet(document, size, paper);
-      sheet.drawPage(page, { x: left, y: top - height, width, height });
+    const source = await PDFDocument.load(bytes);
+    // Its links would lead from where they were printed.
+    for (const { node } of source.getPages()) node.delete(PDFName.of('Annots'));
+    for (const page of await document.copyPages(source, source.getPageIndices())) {
+      const size = { width: page.getWidth() / pointsPerUnit, height: page.getHeight() / pointsPerUnit };
+      const { sheet, left, top, height, scale } = layOnSheet(size, paper);
+      page.scaleContent(scale / pointsPerUnit, scale / pointsPerUnit);
+      page.setMediaBox(-left, height - top, ...sheet);
+      document.addPage(page);
     }
   }
 }
 
-/** A new page for something of this size, and where that lies on it. */
-function addSheet(document: PDFDocument, drawn: Dimensions, paper?: Paper): Placed & Dimensions {
+/** The size of a page for something of this size, and where that lies on it. */
+function layOnSheet(drawn: Dimensions, paper?: Paper): Omit<Placed, 'sheet'> & Dimensions & { readonly sheet: [number, number] } {
   const own = fitInto(drawn, largest);
   const [shorter, longer] = PageSizes[paper?.size ?? 'A4'];
   const onPaper: [number, number] = paper?.orientation === 'landscape' ? [longer, shorter] : [shorter, longer];
-  const sheet = document.addPage(paper ? onPaper : [own.width, own.height]);
+  const sheet: [number, number] = paper ? onPaper : [own.width, own.height];
   const margin = paper ? paperMargin : 0;
-  const { width, height, scale } = fitInto(drawn, { width: sheet.getWidth() - 2 * margin, height: sheet.getHeight() - 2 * margin });
-  return { sheet, left: (sheet.getWidth() - width) / 2, top: sheet.getHeight() - margin, scale, width, height };
+  const { width, height, scale } = fitInto(drawn, { width: sheet[0] - 2 * margin, height: sheet[1] - 2 * margin });
+  return { sheet, left: (sheet[0] - width) / 2, top: sheet[1] - margin, scale, width, height };
 }
 
 function aimOf(target: ExportLinkTarget, placed: readonly Placed[]) {
