@@ -7,11 +7,17 @@ import { Mails } from './Mails.ts';
 import { startTestPost } from './startTestPost.ts';
 import { startTestService } from './startTestService.ts';
 
-function newOutbox() {
+function newOutbox(patience?: ConstructorParameters<typeof Mails>[3]) {
   const outbox = mkdtempSync(join(tmpdir(), 'quazel-outbox-'));
   onTestFinished(() => rmSync(outbox, { recursive: true }));
-  const mails = new Mails(outbox, () => {});
+  const mails = new Mails(outbox, () => {}, undefined, patience);
   return { outbox, mails, mail: (to: string) => mails.send({ to, subject: 'Grüße', text: 'Line one\n\nLine two' }, 'ada@example.com') };
+}
+
+/** The service looks at the mail server again. */
+function letMinutePass() {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 });
+  onTestFinished(() => void vi.useRealTimers());
 }
 
 /** Answers what the page then reads of mails. */
@@ -34,7 +40,9 @@ test('a mail goes to the server; what it cannot take waits in the outbox, and wh
 
   post.mood = 'ready';
   mail('third@example.com');
-  await expect.poll(() => post.taken.length).toBe(3);
+  await expect.poll(() => post.taken.length).toBe(2);
+  // A service that has a mail server now has started anew.
+  await mails.sendWaiting();
   mail('nobody@example.com');
   await expect.poll(() => readdirSync(outbox)).toEqual([expect.stringMatching(/\.eml\.refused$/)]);
   const taken = ['first', 'second', 'third'].map((name) => ({ to: `${name}@example.com`, subject: 'Grüße', text: 'Line one\n\nLine two' }));
@@ -102,11 +110,10 @@ test('whoever asks for a new password reads whether mails leave, also for an add
   onTestFinished(() => service.close());
   const post = await startTestPost();
   const ask = () => forgetPassword(service.url, 'stranger@example.com');
-  post.mood = 'busy';
-  expect([await ask(), await ask(), post.turnedAway]).toEqual(['delayed', 'delayed', 2]);
-  post.mood = 'ready';
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 });
-  onTestFinished(() => void vi.useRealTimers());
+  post.leave();
+  expect([await ask(), await ask()]).toEqual(['delayed', 'delayed']);
+  post.comeBack();
+  letMinutePass();
   expect(await ask()).toBe('sent');
 });
 
@@ -139,34 +146,64 @@ test('nor from one that is back since it was last asked, and has taken the mail'
   const post = await startTestPost();
   const { username } = await service.signUp('cleo@example.com');
   const ask = (uname: string) => forgetPassword(service.url, uname);
-  post.mood = 'busy';
+  post.leave();
   await ask('stranger@example.com');
-  post.mood = 'ready';
+  post.comeBack();
   await ask(username);
   await expect.poll(() => post.taken).toHaveLength(1);
   expect([await ask(username), await ask('stranger@example.com')]).toEqual(['delayed', 'delayed']);
 });
 
-test('nor from one that takes a single line at a time, which looks leave to the mails', async () => {
-  const service = await startTestService();
-  onTestFinished(() => service.close());
-  const post = await startTestPost();
-  const { username } = await service.signUp('cleo@example.com');
-  post.mostLines = 1;
-  let takeMail = () => {};
-  const isRead = new Promise<void>((resolve) => {
-    takeMail = resolve;
-  });
-  post.read = vi.fn(() => isRead);
-  expect(await forgetPassword(service.url, username)).toBe('sent');
-  // A look that comes while it still reads the mail says no more than the one before.
-  await expect.poll(() => post.read).toHaveBeenCalled();
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 });
-  onTestFinished(() => void vi.useRealTimers());
-  expect(await forgetPassword(service.url, 'stranger@example.com')).toBe('sent');
-  takeMail();
-  await expect.poll(() => post.taken).toHaveLength(1);
-});
+test.each(['turns away', 'hangs up on', 'lets wait'] as const)(
+  'nor from one that reads a mail for long and %s whoever comes meanwhile',
+  async (next) => {
+    const service = await startTestService();
+    onTestFinished(() => service.close());
+    const post = await startTestPost();
+    const { username } = await service.signUp('cleo@example.com');
+    post.mostLines = 1;
+    post.next = next;
+    post.read = vi.fn(() => new Promise(() => {}));
+    const ask = async (uname: string) => {
+      const start = performance.now();
+      const answer = await forgetPassword(service.url, uname);
+      return performance.now() - start < 3000 ? answer : 'late';
+    };
+    post.leave();
+    expect(await ask('stranger@example.com')).toBe('delayed');
+    post.comeBack();
+    letMinutePass();
+    expect(await ask(username)).toBe('sent');
+    await expect.poll(() => post.read).toHaveBeenCalled();
+    letMinutePass();
+    expect(await ask('stranger@example.com')).toBe('sent');
+    post.leave();
+    letMinutePass();
+    expect(await ask('stranger@example.com')).toBe('delayed');
+  },
+);
+
+test.each([Number.POSITIVE_INFINITY, 1])(
+  'a mail that is never answered holds up the others once, where the mail server takes %d lines at a time',
+  async (mostLines) => {
+    const { mails, mail } = newOutbox({ ofUsers: 100, ofGreeting: 20_000, ofReading: 3000 });
+    const post = await startTestPost();
+    const arrived = () => post.taken.map(({ to }) => to.split('@')[0]);
+    post.mostLines = mostLines;
+    post.read = vi.fn(async () => {}).mockReturnValueOnce(new Promise(() => {}));
+    mail('stuck@example.com');
+    await expect.poll(() => post.read).toHaveBeenCalled();
+    const start = performance.now();
+    mail('first@example.com');
+    await expect.poll(arrived).toEqual(['first']);
+    if (mostLines > 1) expect(performance.now() - start).toBeLessThan(3000);
+    await expect.poll(() => readdirSync(mails.folder)).toHaveLength(1);
+    mail('second@example.com');
+    await expect.poll(arrived).toEqual(['first', 'second']);
+    expect(post.read).toHaveBeenCalledTimes(3);
+    await expect.poll(() => mails.sendWaiting().then(arrived)).toEqual(['first', 'second', 'stuck']);
+  },
+);
 
 test('the hour of a link to a new password begins when the mail server takes the mail', async () => {
   const service = await startTestService();
@@ -182,11 +219,10 @@ test('the hour of a link to a new password begins when the mail server takes the
   };
   post.mood = 'busy';
   await send('forgotPassword.jsp', { uname });
-  await expect.poll(() => service.inside.mails.state).toBe('delayed');
+  await expect.poll(() => post.turnedAway).toBe(2);
   letHoursPass(2);
   await send('forgotPassword.jsp', { uname });
-  // Both mails, and the look that the first request has taken.
-  await expect.poll(() => post.turnedAway).toBe(6);
+  await expect.poll(() => post.turnedAway).toBe(4);
   post.mood = 'ready';
   await expect.poll(() => service.inside.mails.sendWaiting().then(() => post.taken.length)).toBe(2);
   await expect.poll(() => readdirSync(service.inside.mails.folder)).toEqual([]);

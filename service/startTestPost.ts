@@ -2,6 +2,7 @@ import type { AddressInfo, Socket } from 'node:net';
 import PostalMime from 'postal-mime';
 import { SMTPServer, type SMTPServerSession } from 'smtp-server';
 import { onTestFinished, vi } from 'vitest';
+import { findTestPort } from './findTestPort.ts';
 
 /** Starts a mail server for the rest of a test. */
 export async function startTestPost() {
@@ -16,12 +17,15 @@ export async function startTestPost() {
     fullCode: 452,
     taken: [] as { to: string; subject: string; text: string }[],
     /** What it does with a mail before it takes it. */
-    read: async () => {},
-    /** How many may have a line at once; one more is turned away. */
+    read: async (): Promise<unknown> => undefined,
+    /** How many may have a line at once, and what it does with the next. */
     mostLines: Number.POSITIVE_INFINITY,
+    next: 'turns away' as 'turns away' | 'hangs up on' | 'lets wait',
     /** How many it had no time for. Each comes twice. */
     turnedAway: 0,
-    url: '',
+    /** Nobody can reach it until it comes back. */
+    leave: () => void vi.stubEnv('QZ_MAIL_SERVER', nowhere),
+    comeBack: () => void vi.stubEnv('QZ_MAIL_SERVER', url),
   };
   const lines = new Map<number | undefined, Socket>();
   const sayFull = ({ remotePort }: SMTPServerSession, answer: (error: Error) => void) => {
@@ -32,10 +36,12 @@ export async function startTestPost() {
     authOptional: true,
     allowInsecureAuth: true,
     closeTimeout: 1,
-    onConnect: (_session, answer) => {
-      const isBusy = post.mood === 'busy' || server.connections.size > post.mostLines;
+    onConnect: ({ remotePort }, answer) => {
+      const isNext = server.connections.size > post.mostLines;
+      const isBusy = post.mood === 'busy' || isNext;
       if (isBusy) post.turnedAway++;
-      if (post.mood !== 'silent') answer(isBusy ? refusal(421, 'Busy') : null);
+      if (isNext && post.next === 'hangs up on') lines.get(remotePort)?.destroy();
+      else if (post.mood !== 'silent' && !(isNext && post.next === 'lets wait')) answer(isBusy ? refusal(421, 'Busy') : null);
     },
     onMailFrom: (_address, session, answer) => (post.full === 'MAIL FROM' ? sayFull(session, answer) : answer()),
     onRcptTo({ address }, session, answer) {
@@ -54,8 +60,9 @@ export async function startTestPost() {
   // On a busy machine its code comes later than whoever has sent the first mail waits.
   await import('nodemailer');
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-  post.url = `smtp://127.0.0.1:${(server.server.address() as AddressInfo).port}`;
-  vi.stubEnv('QZ_MAIL_SERVER', post.url);
+  const url = `smtp://127.0.0.1:${(server.server.address() as AddressInfo).port}`;
+  const nowhere = `smtp://127.0.0.1:${await findTestPort()}`;
+  post.comeBack();
   onTestFinished(async () => {
     vi.unstubAllEnvs();
     await new Promise<void>((resolve) => server.close(() => resolve()));
