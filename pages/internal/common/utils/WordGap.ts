@@ -1,11 +1,8 @@
-import { caretSigns } from './merge-words.ts';
+import { caretSigns, spacedLetter } from './word-hunks.ts';
 
-/** A letter of a script that parts its words by spaces. */
-const letter = String.raw`(?![\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}])[\p{L}\p{N}]`;
-
-const touchesWord = new RegExp(`${caretSigns}${letter}`, 'u');
+const touchesWord = new RegExp(`${caretSigns}${spacedLetter}`, 'u');
 /** In a JSON text a line feed is written with a letter. */
-const hasBegunWord = new RegExp(String.raw`(?<!\\)${letter}${caretSigns}`, 'u');
+const hasBegunWord = new RegExp(String.raw`(?<!\\)${spacedLetter}${caretSigns}`, 'u');
 
 const beforeCaret = (text: string) => text.slice(0, text.indexOf(caretSigns));
 const behindCaret = (text: string) => text.slice(text.indexOf(caretSigns) + caretSigns.length);

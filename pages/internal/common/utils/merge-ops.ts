@@ -1,7 +1,8 @@
 import { isRecord } from '#contract/plain-data.ts';
 import { type Formats, joinOps, type Op } from '#contract/powerups/rich-text.ts';
 import { type Difference, differences } from './differences.ts';
-import { caretSigns, mergeTraced } from './merge-words.ts';
+import { mergeTraced } from './merge-words.ts';
+import { caretSigns } from './word-hunks.ts';
 
 /**
  * `theirs` with what was changed from `base` to `mine`: words as in any text, and of each word, line and object what both have done to it.

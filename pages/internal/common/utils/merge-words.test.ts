@@ -7,7 +7,7 @@ test.each([
   ['both from nothing', '', 'milk', 'eggs', 'milk eggs'],
   ['on in a word behind which the other has written', 'a hel', 'a hello', 'a hel wor', 'a hello wor'],
   ['behind a word that the other goes on with', 'note', 'note done', 'notes', 'notes done'],
-  ['on in a word where the other writes too', 'hel', 'hello', 'helwo', 'hello wo'],
+  ['on in a word where the other writes too', 'hel', 'hello', 'helwo', 'hello helwo'],
   ['nothing yet behind a word that the other goes on with', 'a hel', 'a hel\uE000\uE001', 'a hello wor', 'a hello\uE000\uE001 wor'],
   ['a row above a word that the other goes on with', 'a hel', 'a new\nhel\uE000\uE001', 'a hello wor', 'a new\nhello\uE000\uE001 wor'],
   ['on in a word before a full stop, around which the other writes', 'a hel.', 'a hello.', 'a new hel now.', 'a new hello now.'],
@@ -25,6 +25,12 @@ test.each([
   ['another word for one that the other lengthens', 'a plan', 'a goal', 'a planet', 'a goal planet'],
   ['another word with the same end, before which the other writes one', 'the plane', 'the Größe', 'the new plane', 'the new Größe'],
   ['another beginning of a word, before which the other writes one', 'a port', 'a report', 'a new port', 'a new report'],
+  ['another ending for a word that the other has ended, too', 'a plan', 'a plane', 'a plant', 'a plane plant'],
+  ['other letters into a word than the other', 'to lose it', 'to loose it', 'to lost it', 'to loose lost it'],
+  ['a letter into a word to which the other adds an ending', 'a color', 'a colour', 'a colors', 'a colours'],
+  ['another number, as the other does', 'Pay 100 now', 'Pay 150 now', 'Pay 200 now', 'Pay 150 200 now'],
+  ['another day, as the other does', 'on 12.03.', 'on 15.03.', 'on 12.04.', 'on 15.03 12.04.'],
+  ['another letter for one in a row without spaces', '今天天气很好', '今天天候很好', '今天天色很好', '今天天色候很好'],
   [
     'within what the other has made bold',
     '<div>one two</div>',
@@ -39,6 +45,32 @@ test.each([
   ['beside an entity', 'a &amp; b', 'a &amp; b c', 'x &amp; b', 'x &amp; b c'],
 ])('who writes %s keeps the words of both', (_, base, mine, theirs, merged) => {
   expect(mergeWords(base, mine, theirs)).toBe(merged);
+});
+
+test.each([
+  ['We receive\uE000\uE001 it', 'We receive it', 'We receive\uE000\uE001 it'],
+  ['We recei\uE000\uE001ve it', 'We received it', 'We recei\uE000\uE001ved it'],
+  ['We received\uE000\uE001 it', 'We receive it', 'We received\uE000\uE001 it'],
+])('who corrects a word as another does has it once, and the caret stays where it was (%s, %s)', (mine, theirs, merged) => {
+  expect(mergeWords('We recieve it', mine, theirs)).toBe(merged);
+});
+
+/** What stands there as somebody corrects the word, each time that it is stored. */
+const corrections = [
+  ['recive', 'recve', 'recive', 'receive'],
+  ['receve', 'recve', 'receve', 'receive'],
+  ['recve', 'receive'],
+  ['reciev', 'reci', 'rec', 'receiv', 'receive'],
+  ['r', 'rece', 'receive'],
+];
+
+test('a word that two correct apart stands there once, in whatever way each of them has typed it', () => {
+  for (const own of corrections)
+    for (const other of corrections) {
+      const steps = ['recieve', ...own];
+      const merged = own.reduce((text, word, index) => mergeWords(`We ${steps[index]} it`, `We ${word} it`, text), `We ${other.at(-1)} it`);
+      expect(merged).toBe('We receive it');
+    }
 });
 
 test('whole pages are merged at once', () => {

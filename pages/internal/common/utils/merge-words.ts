@@ -1,17 +1,6 @@
-import { differences } from './differences.ts';
+import { type LetterOrigins, placesIn, Trace } from './letter-origins.ts';
 import { withFixedSpaces, withPlainSpaces } from './typed-spaces.ts';
-
-/** A part of a text that something else takes the place of. */
-interface Splice {
-  readonly start: number;
-  readonly end: number;
-  readonly words: string;
-}
-
-/** A splice, and the same with the whole words that it touches. */
-interface Hunk extends Splice {
-  readonly whole: Splice;
-}
+import { caretSigns, type Hunk, hunksBetween, isCaret, type Splice, withoutCaret } from './word-hunks.ts';
 
 /**
  * `theirs` with what was changed from `base` to `mine`: the words of both stay, also where both have written at the same place.
@@ -33,13 +22,6 @@ export function mergePlainWords(base: string, mine: string, theirs: string, yiel
   return mine === base ? theirs : mergePlain(base, mine, theirs, yields);
 }
 
-/** The origins of a merged text: for each letter its places in the three texts that it was made of, or -1 in one that lacks it. */
-export interface LetterOrigins {
-  readonly base: number[];
-  readonly mine: number[];
-  readonly theirs: number[];
-}
-
 /** Merges texts and says where each letter comes from: letters may carry more than themselves, such as formats. */
 export function mergeTraced(
   base: string,
@@ -58,83 +40,60 @@ function mergePlain(base: string, mine: string, theirs: string, yields: boolean,
   const ownHunks = allOwn.filter((hunk) => !yields || hunk.start === hunk.end || !meets(hunk, otherHunks));
   // A word that both have replaced stays in both versions, as does one that one changes and the other deletes: single letters would be left
   // over.
-  const choose = (hunks: readonly Hunk[], others: readonly Hunk[]) => hunks.map((hunk) => (meets(hunk, others) ? hunk.whole : hunk));
+  const choose = (hunks: readonly Hunk[], others: readonly Hunk[]) =>
+    hunks.map((hunk) => (meets(hunk, others) ? others.reduce(furthest, hunk.whole) : hunk));
   const [own, others] = [choose(ownHunks, otherHunks), choose(otherHunks, ownHunks)];
-  const trace = origins && new Trace(origins, placesIn(base, allOwn), placesIn(base, otherHunks));
+  const trace = origins && new Trace(origins, placesIn(base, mine, allOwn), placesIn(base, theirs, otherHunks));
   return joined(base, own, others, trace);
-}
-
-/**
- * What has become of a base in a text that was made of it: the new position of each letter, -1 for one that is gone, and the positions of
- * new words.
- */
-interface Places {
-  readonly kept: Int32Array;
-  readonly added: ReadonlyMap<number, number>;
-}
-
-function placesIn(base: string, hunks: readonly Hunk[]): Places {
-  const kept = new Int32Array(base.length).fill(-1);
-  const added = new Map<number, number>();
-  let [from, to] = [0, 0];
-  const keepUntil = (end: number) => {
-    for (; from < end; from++, to++) kept[from] = to;
-  };
-  for (const { start, end, words, whole } of hunks) {
-    keepUntil(whole.start);
-    added.set(whole.start, to);
-    keepUntil(start);
-    added.set(start, to);
-    to += words.length;
-    from = end;
-  }
-  keepUntil(base.length);
-  return { kept, added };
-}
-
-/** Writes down where each letter of a merged text comes from. */
-class Trace {
-  constructor(
-    private readonly origins: LetterOrigins,
-    private readonly own: Places,
-    private readonly others: Places,
-  ) {}
-
-  keep(start: number, end: number): void {
-    const { origins, own, others } = this;
-    for (let place = start; place < end; place++) {
-      origins.base.push(place);
-      origins.mine.push(own.kept[place] ?? -1);
-      origins.theirs.push(others.kept[place] ?? -1);
-    }
-  }
-
-  /** Notes that `added` comes at this place of the base, made of the words of both. */
-  add(place: number, added: string, ownWords: string, otherWords: string): void {
-    const { origins, own, others } = this;
-    const isEnd = !added.startsWith(ownWords) && added.endsWith(ownWords);
-    const start = isEnd ? added.length - ownWords.length : added.indexOf(ownWords);
-    const [ownFrom, otherFrom] = [own.added.get(place) ?? -1, others.added.get(place) ?? -1];
-    let next = 0;
-    for (let index = 0; index < added.length; index++) {
-      const isOwn = ownWords !== '' && index >= start && index < start + ownWords.length;
-      const isOther = (!isOwn || ownWords === otherWords) && added[index] === otherWords[next];
-      origins.base.push(-1);
-      origins.mine.push(isOwn && ownFrom >= 0 ? ownFrom + index - start : -1);
-      origins.theirs.push(isOther && otherFrom >= 0 ? otherFrom + next : -1);
-      if (isOther) next++;
-    }
-  }
 }
 
 /** Whoever adds letters to a word has changed what the other one replaces, also at its edge. */
 const overlap = (one: Hunk, other: Hunk) =>
-  (one.start < other.end && other.start < one.end) || addsToWord(one, other) || addsToWord(other, one);
+  (one.start < other.end && other.start < one.end) || addsToWord(one, other) || addsToWord(other, one) || bothWriteIn(one, other);
 
 const addsToWord = ({ start, end, whole }: Hunk, replaced: Splice) =>
   start === end &&
   replaced.start < replaced.end &&
   ((start === replaced.end && whole.start < start) || (start === replaced.start && end < whole.end));
+
+/**
+ * Letters of two in one word would make a third one, or another number. Only what one adds at its edge goes with what the other changes: a new
+ * ending, or the beginning of a word that is still to be written there.
+ */
+function bothWriteIn(one: Hunk, other: Hunk): boolean {
+  const isSameWord = one.whole.start < other.whole.end && other.whole.start < one.whole.end;
+  if (!isSameWord || isCaret.test(one.words + other.words) || isCaretAlone(one) || isCaretAlone(other)) return false;
+  const isNumber = [one, other].every(({ whole }) => /^\p{N}/u.test(withoutCaret(whole.words)));
+  const addsBehind = ({ start, whole }: Hunk) => start === whole.end;
+  const addsBefore = ({ end, whole }: Hunk) => end === whole.start;
+  return isNumber || (addsBehind(one) && addsBehind(other)) || ![one, other].some((hunk) => addsBehind(hunk) || addsBefore(hunk));
+}
+
+const isCaretAlone = ({ start, end, words }: Splice) => start === end && isCaret.test(words);
+
+/** Of two versions of a word, that to which the other is on its way: the same correction of two stands once, however far each is with it. */
+function furthest(version: Splice, { whole: { start, end, words } }: Hunk): Splice {
+  if (start !== version.start || end !== version.end) return version;
+  const [one, other] = [withoutCaret(version.words), withoutCaret(words)];
+  const [part, all] = one.length < other.length ? [one, other] : [other, one];
+  let [before, after] = [0, 0];
+  while (before < part.length && part[before] === all[before]) before++;
+  while (after < part.length - before && part.at(-1 - after) === all.at(-1 - after)) after++;
+  if (before + after < part.length) return version;
+  return { start, end, words: withCaretOf(one === version.words ? words : version.words, all, before) };
+}
+
+/** The caret stands in `all` where it stood in a part of it, or behind what is written on there. */
+function withCaretOf(part: string, all: string, before: number): string {
+  const length = withoutCaret(part).length;
+  return [...caretSigns].reduceRight((text, sign) => {
+    const place = part.indexOf(sign);
+    if (place < 0) return text;
+    const letters = withoutCaret(part.slice(0, place)).length;
+    const at = letters < before ? letters : withoutCaret(all).length - length + letters;
+    return text.slice(0, at) + sign + text.slice(at);
+  }, all);
+}
 
 const hasRestOfWord = (base: string, { end, words }: Splice) =>
   endsInWord.test(withoutCaret(words)) && /^[\p{L}\p{N}]/u.test(base.slice(end, end + 2));
@@ -143,42 +102,71 @@ function joined(base: string, own: readonly Splice[], others: readonly Splice[],
   const all = [...own, ...others];
   const ends = new Set([0, base.length, ...all.flatMap(({ start, end }) => [start, end])]);
   const places = [...ends].sort((one, other) => one - other);
+  const [mine, theirs] = [new Side(base, own), new Side(base, others)];
   let result = '';
-  /** The author of the end of the result, or of the deletion of the space behind it. */
-  let last: readonly Splice[] | undefined;
+  /** Who has written the end of the result, or deleted the space behind it. */
+  let last: Side | undefined;
+  /** Who has written the end of the result; nobody where it stood there before. */
+  let writer: Side | undefined;
+  const add = (words: string, needsSpace: boolean) => {
+    // The last letter may be two signs long.
+    const isGlued = needsSpace && endsInWord.test(result.slice(-2)) && startsWithWord.test(words);
+    if (isGlued) trace?.add(0, ' ', '', '');
+    result += isGlued ? ` ${words}` : words;
+  };
   for (const [index, place] of places.entries()) {
-    const wordsAt = (splices: readonly Splice[]) => splices.flatMap(({ start, words }) => (start === place ? words : [])).join('');
-    const [ownWords, otherWords] = [wordsAt(own), wordsAt(others)];
+    const [ownWords, otherWords] = [mine.goTo(place), theirs.goTo(place)];
     // What comes before a word whose rest stays does not part the two.
-    const goesOn = (splices: readonly Splice[]) => splices.some((splice) => splice.start === place && hasRestOfWord(base, splice));
-    const added = goesOn(own) ? otherWords + ownWords : goesOn(others) ? ownWords + otherWords : inOrder(result, ownWords, otherWords);
+    const added = mine.goesOn
+      ? otherWords + ownWords
+      : theirs.goesOn
+        ? ownWords + otherWords
+        : inOrder(result.slice(-2), ownWords, otherWords);
     // The space that stood between the words of both may be gone.
-    const isOfAnother = last !== undefined && (last === own ? !ownWords : !otherWords);
-    const isGlued = isOfAnother && endsInWord.test(result) && startsWithWord.test(added);
-    if (isGlued) trace?.add(place, ' ', '', '');
+    add(added, last !== undefined && (last === mine ? !ownWords : !otherWords));
     trace?.add(place, added, ownWords, otherWords);
-    result += isGlued ? ` ${added}` : added;
-    if (added) last = ownWords ? own : others;
-    const goneBy = [own, others].find((splices) => splices.some(({ start, end }) => start <= place && place < end));
+    if (added) last = writer = ownWords && added.endsWith(ownWords) ? mine : theirs;
+    const goneBy = [mine, theirs].find((side) => side.isGone);
     const part = base.slice(place, places[index + 1] ?? place);
     if (!goneBy) {
-      result += part;
+      add(part, writer !== undefined && last !== writer);
       trace?.keep(place, place + part.length);
     }
     if (goneBy ? !added && /\s/.test(part) : part) last = goneBy;
+    if (!goneBy && part) writer = undefined;
   }
   return result;
 }
 
-/** Placeholders for the two ends of a selection in `mine`, which move along with the words around them. */
-export const caretSigns = '\uE000\uE001';
+/** What one of two has changed, from place to place. */
+class Side {
+  /** The words go on with what stands behind them. */
+  goesOn = false;
+  /** What stands at this place has gone. */
+  isGone = false;
+  private end = 0;
+  private readonly splices = new Map<number, Splice[]>();
+
+  constructor(
+    private readonly base: string,
+    splices: readonly Splice[],
+  ) {
+    for (const splice of splices) this.splices.set(splice.start, [...(this.splices.get(splice.start) ?? []), splice]);
+  }
+
+  /** The words that it puts there. */
+  goTo(place: number): string {
+    const here = this.splices.get(place) ?? [];
+    this.goesOn = here.some((splice) => hasRestOfWord(this.base, splice));
+    this.end = Math.max(this.end, ...here.map(({ end }) => end));
+    this.isGone = place < this.end;
+    return here.map(({ words }) => words).join('');
+  }
+}
 
 /** The end of a word. The caret counts as one, as its user may begin a word there. */
 const endsInWord = /[\p{L}\p{N}\uE000\uE001]$/u;
 const startsWithWord = /^[\uE000\uE001]*[\p{L}\p{N}]/u;
-const isCaret = /^[\uE000\uE001]*$/;
-const withoutCaret = (text: string) => text.replace(/[\uE000\uE001]/g, '');
-
 /** Two users write at the same place: the one who continues the word before it comes first, and no two words become one. */
 function inOrder(before: string, own: string, other: string): string {
   // A space that both have typed is where both are about to write.
@@ -192,79 +180,3 @@ function inOrder(before: string, own: string, other: string): string {
   const [first, second] = isOtherFirst ? [other, own] : [own, other];
   return endsInWord.test(first) && startsWithWord.test(second) ? `${first} ${second}` : first + second;
 }
-
-/** What has changed, found word by word, so that letters which both texts have by chance are not taken for the same. */
-function hunksBetween(base: string, changed: string): Hunk[] {
-  const [old = [], now = []] = [base, changed].map((text) => text.match(words) ?? []);
-  const [oldWords = [], newWords = []] = [old, now].map((list) => list.map((word) => withoutCaret(word).trimEnd() || word));
-  const hunks: Splice[] = [];
-  let [place, from, to] = [0, 0, 0];
-  let open: Splice | undefined;
-  const close = () => {
-    if (open) hunks.push(open);
-    open = undefined;
-  };
-  const change = (end: number, words: string, start = place) => {
-    if (open && open.end < start) close();
-    open = { start: open?.start ?? start, end, words: (open?.words ?? '') + words };
-  };
-  /** The same word may have the caret in it, and another space behind it. Neither makes it a new one. */
-  const keep = (before: string, after: string) => {
-    const most = Math.min(before.length, withoutCaret(after).length);
-    let [same, rest] = [0, ''];
-    for (const letter of after) {
-      if (isCaret.test(letter)) change(place + same, letter, place + same);
-      else if (same === most) rest += letter;
-      else {
-        if (same === 0) close();
-        same += letter.length;
-      }
-    }
-    if (rest || before.length > most) change(place + before.length, rest, place + most);
-  };
-  const whole = { start: old.length, end: old.length, from: now.length, to: now.length };
-  for (const { start, end, from: next, to: last } of [...differences(oldWords, newWords), whole]) {
-    for (; from < start; from++, to++) {
-      const [before = '', after = ''] = [old[from], now[to]];
-      if (before === after) close();
-      else keep(before, after);
-      place += before.length;
-    }
-    const gone = old.slice(start, end).join('');
-    if (end > start || last > next) change(place + gone.length, now.slice(next, last).join(''));
-    place += gone.length;
-    [from, to] = [end, last];
-  }
-  close();
-  return hunks.flatMap(aroundWords).map(trimmed);
-
-  function trimmed(whole: Splice): Hunk {
-    const gone = base.slice(whole.start, whole.end);
-    const most = Math.min(gone.length, whole.words.length);
-    let [before, after] = [0, 0];
-    while (before < most && gone[before] === whole.words[before]) before++;
-    while (after < most - before && gone.at(-1 - after) === whole.words.at(-1 - after)) after++;
-    const words = whole.words.slice(before, whole.words.length - after);
-    return { start: whole.start + before, end: whole.end - after, words, whole };
-  }
-
-  /** A word came with the signs beside it, such as a full stop. It may still be the same where new words have come between them. */
-  function aroundWords(whole: Splice): Splice[] {
-    const gone = base.slice(whole.start, whole.end);
-    if (/[<&]/.test(gone + whole.words)) return [whole];
-    const [old = [], now = []] = [gone, whole.words].map((text) => text.split(/([\p{L}\p{N}]+)/u));
-    // What lies between two words says nothing about them.
-    const [oldWords = [], newWords = []] = [old, now].map((list) => list.map((part, index) => (index % 2 === 1 ? part : Symbol())));
-    let [place, passed] = [whole.start, 0];
-    const placeOf = (part: number) => {
-      while (passed < part) place += old[passed++]?.length ?? 0;
-      return place;
-    };
-    return differences(oldWords, newWords)
-      .map(({ start, end, from, to }) => ({ start: placeOf(start), end: placeOf(end), words: now.slice(from, to).join('') }))
-      .filter(({ start, end, words }) => words !== base.slice(start, end));
-  }
-}
-
-/** A tag as browsers write it, a sign written as an entity, or a word with the space behind it. */
-const words = /<\/?[a-z][\w:-]*(?:\s+[\w:.-]+(?:="[^"]*")?)*\s*\/?>|&#?\w+;|[^\s<>&]+[^\S\n]*|\s|./gisu;

@@ -1,4 +1,4 @@
-import { caretSigns } from '#common/utils/merge-words.ts';
+import { caretSigns } from '#common/utils/word-hunks.ts';
 
 const [startSign, endSign] = caretSigns as unknown as [string, string];
 

@@ -1,4 +1,5 @@
-import { caretSigns, mergePlainWords } from '#common/utils/merge-words.ts';
+import { mergePlainWords } from '#common/utils/merge-words.ts';
+import { caretSigns } from '#common/utils/word-hunks.ts';
 import type { LeftWriting } from '#editor/model/QZ_Component.ts';
 
 /** What stood in the field of a cell, and where its user was in it. */

@@ -1,7 +1,8 @@
 import { DOMParser, Fragment, type Node, type Schema } from '@tiptap/pm/model';
 import type { Transaction } from '@tiptap/pm/state';
 import { differences } from '#common/utils/differences.ts';
-import { caretSigns, mergePlainWords } from '#common/utils/merge-words.ts';
+import { mergePlainWords } from '#common/utils/merge-words.ts';
+import { caretSigns } from '#common/utils/word-hunks.ts';
 import { replaceSmallest } from '../writing/replace-smallest.ts';
 import { withoutSigns } from '../writing/SharedText.ts';
 import { blocksOf } from './to-html.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { caretSigns } from '#common/utils/merge-words.ts';
+import { caretSigns } from '#common/utils/word-hunks.ts';
 import type { Change } from '#contract/rooms/changes.ts';
 import { valueAfterCrossing } from '#editor/model/sharing/merge.ts';
 import { canvasAtHand } from '#editor/testing/canvas-at-hand.ts';

@@ -1,6 +1,7 @@
-import { caretSigns, mergePlainWords } from '#common/utils/merge-words.ts';
+import { mergePlainWords } from '#common/utils/merge-words.ts';
 import { storingWhileWritten } from '#common/utils/storing-while-written.ts';
 import { WordGap } from '#common/utils/WordGap.ts';
+import { caretSigns } from '#common/utils/word-hunks.ts';
 import { isPresent } from '#editor/model/PropertyStore.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';

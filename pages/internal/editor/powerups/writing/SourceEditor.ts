@@ -11,7 +11,7 @@ import { Annotation, Compartment, EditorState, type Extension, StateEffect, Stat
 import { Decoration, drawSelection, EditorView, keymap, lineNumbers, WidgetType } from '@codemirror/view';
 import { classHighlighter } from '@lezer/highlight';
 import { keepWhole } from '#common/kept/fields.ts';
-import { caretSigns } from '#common/utils/merge-words.ts';
+import { caretSigns } from '#common/utils/word-hunks.ts';
 import { changesBetween } from './changes-between.ts';
 import { caretElement, type PeerCaret, peerMark } from './PeerCarets.ts';
 import { withoutSigns } from './SharedText.ts';

@@ -5,7 +5,7 @@ import { type EditorState, Selection, TextSelection, type Transaction } from '@t
 import type { Transform } from '@tiptap/pm/transform';
 import { Decoration, DecorationSet, type EditorProps, type EditorView } from '@tiptap/pm/view';
 import { keyName } from '#common/utils/key-name.ts';
-import { caretSigns } from '#common/utils/merge-words.ts';
+import { caretSigns } from '#common/utils/word-hunks.ts';
 import { caretElement, type PeerCaret, peerMark } from './PeerCarets.ts';
 import { openBlockTypeMenu, RowHandle } from './RowHandle.ts';
 import { type MoreOffers, SlashMenu } from './SlashMenu.ts';

@@ -1,0 +1,122 @@
+import { type Difference, differences } from './differences.ts';
+
+/** A part of a text that something else takes the place of. */
+export interface Splice {
+  readonly start: number;
+  readonly end: number;
+  readonly words: string;
+}
+
+/** A splice, and the same with the whole words that it touches. */
+export interface Hunk extends Splice {
+  readonly whole: Splice;
+}
+
+/** Placeholders for the two ends of a selection in `mine`, which move along with the words around them. */
+export const caretSigns = '\uE000\uE001';
+
+export const isCaret = /^[\uE000\uE001]*$/;
+export const withoutCaret = (text: string): string => text.replace(/[\uE000\uE001]/g, '');
+
+/** What has changed, found word by word, so that letters which both texts have by chance are not taken for the same. */
+export function hunksBetween(base: string, changed: string): Hunk[] {
+  const [old = [], now = []] = [base, changed].map((text) => text.match(words) ?? []);
+  const [oldWords = [], newWords = []] = [old, now].map((list) => list.map((word) => withoutCaret(word).trimEnd() || word));
+  const hunks: Splice[] = [];
+  let [place, from, to] = [0, 0, 0];
+  let open: Splice | undefined;
+  const close = () => {
+    if (open) hunks.push(open);
+    open = undefined;
+  };
+  const change = (end: number, words: string, start = place) => {
+    if (open && open.end < start) close();
+    open = { start: open?.start ?? start, end, words: (open?.words ?? '') + words };
+  };
+  /** The same word may have the caret in it, and another space behind it. Neither makes it a new one. */
+  const keep = (before: string, after: string) => {
+    const most = Math.min(before.length, withoutCaret(after).length);
+    let [same, rest] = [0, ''];
+    for (const letter of after) {
+      if (isCaret.test(letter)) change(place + same, letter, place + same);
+      else if (same === most) rest += letter;
+      else {
+        if (same === 0) close();
+        same += letter.length;
+      }
+    }
+    if (rest || before.length > most) change(place + before.length, rest, place + most);
+  };
+  const whole = { start: old.length, end: old.length, from: now.length, to: now.length };
+  for (const { start, end, from: next, to: last } of [...differences(oldWords, newWords), whole]) {
+    for (; from < start; from++, to++) {
+      const [before = '', after = ''] = [old[from], now[to]];
+      if (before === after) close();
+      else keep(before, after);
+      place += before.length;
+    }
+    const gone = old.slice(start, end).join('');
+    if (end > start || last > next) change(place + gone.length, now.slice(next, last).join(''));
+    place += gone.length;
+    [from, to] = [end, last];
+  }
+  close();
+  return hunks.flatMap(aroundWords).map(trimmed);
+
+  function trimmed(whole: Splice): Hunk {
+    const gone = base.slice(whole.start, whole.end);
+    const most = Math.min(gone.length, whole.words.length);
+    let [before, after] = [0, 0];
+    while (before < most && gone[before] === whole.words[before]) before++;
+    while (after < most - before && gone.at(-1 - after) === whole.words.at(-1 - after)) after++;
+    const words = whole.words.slice(before, whole.words.length - after);
+    return { start: whole.start + before, end: whole.end - after, words, whole };
+  }
+
+  /** A word came with the signs beside it, such as a full stop. It may still be the same where new words have come between them. */
+  function aroundWords(whole: Splice): Splice[] {
+    const gone = base.slice(whole.start, whole.end);
+    if (/[<&]/.test(gone + whole.words)) return [whole];
+    const [old = [], now = []] = [gone, whole.words].map((text) => text.split(word));
+    // What lies between two words says nothing about them.
+    const [oldWords = [], newWords = []] = [old, now].map((list) => list.map((part, index) => (index % 2 === 1 ? part : Symbol())));
+    let [place, passed] = [whole.start, 0];
+    const placeOf = (part: number) => {
+      while (passed < part) place += old[passed++]?.length ?? 0;
+      return place;
+    };
+    return differences(oldWords, newWords)
+      .flatMap((stretch) => (areSameWords(old, now, stretch) ? partByPart(stretch) : stretch))
+      .map(({ start, end, from, to }) => ({ start: placeOf(start), end: placeOf(end), words: now.slice(from, to).join('') }))
+      .filter(({ start, end, words }) => words !== base.slice(start, end));
+  }
+}
+
+/** A tag as browsers write it, a sign written as an entity, or a word with the space behind it. */
+const words = /<\/?[a-z][\w:-]*(?:\s+[\w:.-]+(?:="[^"]*")?)*\s*\/?>|&#?\w+;|[^\s<>&]+[^\S\n]*|\s|./gisu;
+
+/** A letter of a script that parts its words by spaces. */
+export const spacedLetter = String.raw`(?![\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}])[\p{L}\p{N}]`;
+
+/** Letters with the caret between them, or the signs within a number. */
+const wordLetters = String.raw`(?:${spacedLetter}(?:[${caretSigns}]*(?=${spacedLetter})|(?<=\p{N})[.,:/-](?=\p{N}))?)+`;
+
+/** A word, a number, or a letter of a script without spaces. */
+const word = new RegExp(String.raw`(${wordLetters}|[\p{L}\p{N}])`, 'u');
+
+/** Whether as many words stand in a stretch as before, each of which may be the old one with a correction. Every second part is a word. */
+function areSameWords(old: readonly string[], now: readonly string[], { start, end, from, to }: Difference): boolean {
+  if (end - start !== to - from || start % 2 !== from % 2) return false;
+  const pairs = old
+    .slice(start, end)
+    .flatMap((part, index) => ((start + index) % 2 ? [[part, withoutCaret(now[from + index] ?? '')]] : []));
+  return pairs.length === 1 || pairs.every(([one = '', other = '']) => one[0] === other[0] || one.at(-1) === other.at(-1));
+}
+
+const partByPart = ({ start, end, from }: Difference): Difference[] =>
+  Array.from({ length: end - start }, (_, part) => ({
+    start: start + part,
+    end: start + part + 1,
+    from: from + part,
+    to: from + part + 1,
+  }));
