@@ -184,6 +184,45 @@ test.for([
   await expectAllWords(windows, writers);
 });
 
+test.for(['at once', 'over a cut line'])('a word that two correct %s stands there once', async (way) => {
+  const { windows, writers } = await start('mindcove');
+  const [ada, grace] = writers;
+  await ada.page.keyboard.type(' recieve it');
+  await grace.page.locator('.editor-text', { hasText: 'recieve it' }).waitFor();
+  await rest(1500);
+  const correct = async ({ page }: Writer, keys: readonly string[]) => {
+    for (const key of keys) await page.keyboard.press(key, { delay: 120 });
+  };
+  const back = (count: number) => Array<string>(count).fill('ArrowLeft');
+  for (const { page } of writers) await page.keyboard.press('Control+End');
+  await Promise.all([correct(ada, back(5)), correct(grace, back(3))]);
+  if (way !== 'at once') for (const { wire } of writers) wire.cut();
+  await Promise.all([
+    correct(ada, ['Backspace', 'Backspace', ...'ei']),
+    correct(grace, ['Backspace', 'Backspace', 'Backspace', 'Backspace', ...'eive']),
+  ]);
+  for (const { wire } of writers) wire.mend();
+  for (const { page } of writers) await page.waitForFunction(() => hands.main.rtc?.isInStep, null, { polling: 100 });
+  await expectAllWords(windows, writers);
+  expect((await windows.states())[0]?.[0]).toContain('>Plan: receive it<');
+});
+
+test('what somebody writes while the input method of another is at work in the same note stays', async () => {
+  const { windows, writers } = await start('mindcove');
+  const [ada, grace] = writers;
+  const keyboard = await ada.page.context().newCDPSession(ada.page);
+  const compose = async (text: string) => {
+    await keyboard.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length });
+    await rest(1200);
+  };
+  await compose('か');
+  await grace.write(2);
+  for (const text of ['かん', 'かんじ']) await compose(text);
+  await keyboard.send('Input.insertText', { text: '漢字' });
+  await expectAllWords(windows, writers);
+  expect((await windows.states())[0]?.[0]).toContain('漢字');
+});
+
 test('what somebody deletes while another writes in it comes back with all words when the writer says so', async () => {
   const { windows, writers } = await start('mindcove', false);
   const [ada, grace] = writers;

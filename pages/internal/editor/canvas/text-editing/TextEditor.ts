@@ -7,6 +7,7 @@ import { mergeWords } from '#common/utils/merge-words.ts';
 import { sanitise } from '#common/utils/sanitise.ts';
 import { storingWhileWritten } from '#common/utils/storing-while-written.ts';
 import { WordGap } from '#common/utils/WordGap.ts';
+import { WordInHand } from '#common/utils/WordInHand.ts';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
 import { wordsOf } from '../../components/base/box.ts';
 import { growAroundText, wrapAtEdge } from '../../components/base/fitting-size.ts';
@@ -77,7 +78,12 @@ export class TextEditor {
   private step?: QZ_UndoDAO;
   /** What has made room for the text meanwhile. */
   private followed: QZ_UndoDAO[] = [];
-  private readonly storeSoon = storingWhileWritten(() => this.store(), this.end.signal);
+  private readonly hand = new WordInHand(() => this.follow(), this.end.signal);
+  private readonly storeSoon = storingWhileWritten(
+    () => this.store(),
+    this.end.signal,
+    () => this.storeAll(),
+  );
   private readonly states = new Map<string, boolean>();
   /** The commands whose state holds as long as one only types on: the browser takes longer to tell it than to write a letter. */
   private readonly asked = new Set<string>();
@@ -146,7 +152,7 @@ export class TextEditor {
   /** A co-editor has written in the same text: the words of both stay, and the caret where the user types. */
   follow(): void {
     const { component, known, stored, writing } = this;
-    if (component.text === known || this.isComposing) return;
+    if (component.text === known || this.isComposing || this.hand.holds(this.readWithCaret())) return;
     this.take({ stored, written: this.readWithCaret() });
     // An undo takes back what this user has written, and nothing else.
     this.before = { ...this.before, text: mergeWords(known, this.before.text, component.text) };
@@ -171,7 +177,8 @@ export class TextEditor {
 
   /** Stores what is written, and hands it over to the editor that comes after this one. */
   handOver(): StoredWriting {
-    this.store();
+    this.isComposing = false;
+    this.storeAll();
     return { cid: this.component.cid, stored: this.stored, written: this.readWithCaret() };
   }
 
@@ -196,8 +203,9 @@ export class TextEditor {
   /** Keeps the text and gives the component back. */
   close(): void {
     this.takeColor();
+    this.isComposing = false;
+    this.storeAll();
     this.end.abort();
-    this.store();
     const hadFocus = this.field.contains(focusedElement());
     this.writing.remove();
     CSS.highlights.delete(highlight);
@@ -310,6 +318,8 @@ export class TextEditor {
     }
     if (this.gap.isWatched && !this.isComposing) this.keepApart();
     this.history.note(this.writing.read());
+    this.hand.note();
+    this.follow();
     this.storeSoon();
     if (this.width > this.component.width) renderFollowers(this.component);
   }
@@ -323,9 +333,18 @@ export class TextEditor {
     this.chooseAgain();
   }
 
+  /** Stores the word that is being written, too. */
+  private storeAll(): void {
+    this.hand.leave();
+    this.store();
+  }
+
   /** Stores what is written so far: it is saved, and others see it. The whole edit stays one undo step. */
   private store(): void {
+    this.follow();
     const { component, field, before, editor } = this;
+    // What others have written cannot be joined yet, and must not be written over.
+    if (component.text !== this.known) return;
     const undo = editor.page?.undo;
     // A co-editor may have written since: whoever only leaves the text changes nothing.
     const written = this.writing.read();

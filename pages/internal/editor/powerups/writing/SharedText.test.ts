@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { caretSigns } from '#common/utils/word-hunks.ts';
 import type { Change } from '#contract/rooms/changes.ts';
 import { valueAfterCrossing } from '#editor/model/sharing/merge.ts';
@@ -6,6 +6,14 @@ import { canvasAtHand } from '#editor/testing/canvas-at-hand.ts';
 import { randomNumbers } from '#editor/testing/random-edits.ts';
 import { RichView } from '../document/RichView.ts';
 import { SharedText, type WritingSurface, type WrittenComponent, withoutSigns } from './SharedText.ts';
+
+/** The time passes as the tests say. */
+let now = 0;
+beforeEach(() => void vi.spyOn(performance, 'now').mockImplementation(() => now));
+afterEach(() => void vi.restoreAllMocks());
+
+/** Long enough for a word to be done. */
+const pause = 1000;
 
 /** The plainest of all editors. */
 class Paper implements WritingSurface {
@@ -196,6 +204,7 @@ test.each<[string, string, string, (source: string) => Desk]>([
   join([ada, grace]);
   const write = (writer: Writer, letters: string) => {
     writer.type(letters);
+    now += pause;
     writer.shared.store();
   };
   write(ada, 'a');
@@ -246,7 +255,10 @@ test('two who write in one text at random, each far behind the other, keep all t
         writer.isAway = next(3) === 0;
       },
     ];
-    for (let time = 0; time < 300; time++) pick(acts)(pick(writers));
+    for (let time = 0; time < 300; time++) {
+      now += next(3) * next(300);
+      pick(acts)(pick(writers));
+    }
     for (const writer of writers) writer.finish();
     exchange();
     const [text = '', other] = components.map(({ source }) => source);

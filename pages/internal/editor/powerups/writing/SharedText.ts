@@ -1,6 +1,7 @@
 import { mergePlainWords } from '#common/utils/merge-words.ts';
 import { storingWhileWritten } from '#common/utils/storing-while-written.ts';
 import { WordGap } from '#common/utils/WordGap.ts';
+import { WordInHand } from '#common/utils/WordInHand.ts';
 import { caretSigns } from '#common/utils/word-hunks.ts';
 import { isPresent } from '#editor/model/PropertyStore.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
@@ -38,6 +39,7 @@ export interface WrittenComponent extends QZ_Component {
   readonly isWritable: boolean;
   /** What one writes; the stored property may hold more. */
   source: string;
+  redraw(): void;
   /** Merges two versions of a source that is no plain text; `cleanSource` takes out the signs of the caret. */
   mergeSource?(base: string, mine: string, theirs: string): string;
   cleanSource?(source: string): string;
@@ -57,7 +59,12 @@ export class SharedText {
   private followed: QZ_UndoDAO[] = [];
   private readonly gap = new WordGap();
   private readonly end = new AbortController();
-  private readonly storeSoon = storingWhileWritten(() => this.store(), this.end.signal);
+  private readonly hand = new WordInHand(() => this.component.redraw(), this.end.signal);
+  private readonly storeSoon = storingWhileWritten(
+    () => this.store(),
+    this.end.signal,
+    () => this.storeAll(),
+  );
 
   constructor(
     private readonly component: WrittenComponent,
@@ -70,6 +77,7 @@ export class SharedText {
   /** The user has written something. */
   note(): void {
     this.hasWritten = true;
+    this.hand.note();
     if (this.gap.isWatched && !this.surface.isComposing) this.keepApart();
     this.storeSoon();
   }
@@ -83,7 +91,7 @@ export class SharedText {
   /** Somebody else may have written, or the board has taken something back. Whether it now shows another text. */
   follow(isLast = false): boolean {
     const { component, surface, known, property } = this;
-    if (property === known || (surface.isComposing && !isLast)) return false;
+    if (property === known || (!isLast && (surface.isComposing || this.hand.holds(surface.read(true))))) return false;
     // The caret goes along with the words around it, which a co-editor may have written at the same place.
     const [stored, written] = [this.hasWritten ? this.stored : surface.read(), surface.read(true)];
     const { source } = component;
@@ -130,7 +138,12 @@ export class SharedText {
     return String(Reflect.get(this.component, this.name));
   }
 
-  /** Keeps what was written last, too. */
+  /** Stores the word that is being written, too. */
+  storeAll(): void {
+    this.hand.leave();
+    this.store();
+  }
+
   store(isLast = false): void {
     const { onPage } = this.component;
     // The user may have gone to another page, whose steps are none of this text.

@@ -195,7 +195,7 @@ export abstract class Writable<Document, Table extends DocumentChanges<never>>
   }
 
   override pressKey(event: KeyboardEvent): void {
-    if (keyName(event) === 'Ctrl+s') this.shared?.store();
+    if (keyName(event) === 'Ctrl+s') this.shared?.storeAll();
     const { key } = event;
     if (this.surface || this.isReadonly) return;
     if (keyName(event) === 'Ctrl+z' && this.typed) {
@@ -219,7 +219,7 @@ export abstract class Writable<Document, Table extends DocumentChanges<never>>
   async write(at?: { readonly x: number; readonly y: number }): Promise<void> {
     const over = new AbortController();
     const opened = this.open(at);
-    joinUnfinished({ store: () => opened.then(() => this.shared?.store()) }, over.signal);
+    joinUnfinished({ store: () => opened.then(() => this.shared?.storeAll()) }, over.signal);
     await opened.finally(() => over.abort());
   }
 
