@@ -113,6 +113,9 @@ export function beginningNumber(text: string): number | undefined {
   return parseNumber(beginning) ?? parseNumber(/^.*?\d+(?:[.,]\d+)?/su.exec(beginning)?.[0] ?? '');
 }
 
+/** Whether a text is one number, perhaps with its unit: "12 kg". */
+export const isQuantity = (text: string): boolean => beginningNumber(text) !== undefined && text.trim().split(/\s+/).length <= 2;
+
 /** The first number within a text: "about 12 of 15" is 12. */
 export const firstNumber = (text: string): number | undefined =>
   parseNumber(text) ?? parseNumber(/[+\-−]?[\d.,'’]*\d/u.exec(latinDigits(text.slice(0, 200)))?.[0] ?? '');

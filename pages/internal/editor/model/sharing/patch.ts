@@ -1,5 +1,5 @@
 import { mergePlainWords, mergeWords } from '#common/utils/merge-words.ts';
-import { parseNumber } from '#contract/numbers.ts';
+import { isQuantity, parseNumber } from '#contract/numbers.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { isSame } from '../values.ts';
 import { mergeLists } from './merge-lists.ts';
@@ -117,7 +117,8 @@ function afterNew(value: unknown, { set, back, key = '', yields, was }: NewValue
   const merge = key === 'content' || key === ofCell ? mergePlainWords : mergeWords;
   if (back && typeof set === 'string' && typeof value === 'string') {
     const base = goBack(set, back);
-    const isOneOnly = value !== base && (areNumbers(set, value) || (key === ofCell && areBothNew(base, set, value)));
+    const isOneOnly =
+      value !== base && (areNumbers(set, value) || (key === ofCell && (areBothNew(base, set, value) || [set, value].every(isQuantity))));
     if (isOneOnly) return yields ? value : set;
     return merge(base, set, value, yields);
   }

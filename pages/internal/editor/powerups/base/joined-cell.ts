@@ -1,4 +1,5 @@
 import { mergePlainWords } from '#common/utils/merge-words.ts';
+import { isQuantity } from '#contract/numbers.ts';
 import { isFormula } from '#contract/powerups/spreadsheet/formats.ts';
 import { isNumeric } from '#contract/powerups/spreadsheet.ts';
 
@@ -23,6 +24,6 @@ export function joinedCell({ first, stored, value }: Written, present: string): 
   return mergePlainWords(hasOwn ? stored : first, value, present);
 }
 
-const isWords = (text: string): boolean => !isFormula(text) && !isNumeric(text);
+const isWords = (text: string): boolean => !isFormula(text) && !isNumeric(text) && !isQuantity(text);
 
 const wordsOf = (text: string): readonly string[] => text.trim().split(/\s+/);

@@ -460,6 +460,7 @@ test('what somebody writes while another changes the type of the field becomes a
 test.each([
   ['parts no words', 'Ada', ' Lovelace', 'Grace', 'Ada Lovelace Grace'],
   ['stands beside no day', '5.1.', '2027', '6.1.2027', '5.1.2027'],
+  ['stands beside no quantity', '12', ' kg', '15 kg', '12 kg'],
 ])('what somebody else writes in the same cell meanwhile %s of the one who goes on there', async (_, begun, more, others, shown) => {
   const { table, rows, enterAt } = await open();
   const cell = { rowId: table.document?.rows[0]?.id ?? '', fieldId: table.document?.cols[0]?.id ?? '' };
