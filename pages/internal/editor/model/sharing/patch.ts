@@ -118,7 +118,7 @@ function afterNew(value: unknown, { set, back, key = '', yields, was }: NewValue
   if (back && typeof set === 'string' && typeof value === 'string') {
     const base = goBack(set, back);
     const isOneOnly =
-      value !== base && (areNumbers(set, value) || (key === ofCell && (areBothNew(base, set, value) || [set, value].every(isQuantity))));
+      value !== base && (areNumbers(set, value) || (key === ofCell && (isOneNew(base, set, value) || [set, value].every(isQuantity))));
     if (isOneOnly) return yields ? value : set;
     return merge(base, set, value, yields);
   }
@@ -133,10 +133,10 @@ function afterNew(value: unknown, { set, back, key = '', yields, was }: NewValue
 /** Two numbers side by side would be none. */
 const areNumbers = (...texts: readonly string[]) => texts.every((text) => parseNumber(text) !== undefined);
 
-/** Two have each given a cell a value of their own, such as a name or a day, and have not gone on in what stood there. */
-function areBothNew(base: string, ...texts: readonly string[]): boolean {
+/** Whether one of two has given a cell a value of its own, such as a name or a day, and has not gone on in what stood there. */
+function isOneNew(base: string, ...texts: readonly string[]): boolean {
   const old = new Set(base.split(/\s+/).filter(Boolean));
-  return texts.every((text) => text.trim() !== '' && !text.split(/\s+/).some((word) => old.has(word)));
+  return texts.every((text) => text.trim() !== '') && texts.some((text) => !text.split(/\s+/).some((word) => old.has(word)));
 }
 
 /** Somebody else has put another value in its place, such as a number in a cell. */

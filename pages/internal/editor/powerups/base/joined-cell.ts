@@ -15,10 +15,13 @@ interface Written {
  * both. Of numbers, days and formulas the last one holds. Call it once: the words of both, merged again and again as they are typed, multiply.
  */
 export function joinedCell({ first, stored, value }: Written, present: string): string {
-  if (present === stored) return value;
+  if (present === stored || present === first) return value;
   if (value === first) return present;
   if (![value, present].every(isWords)) return value;
   const [old, others] = [wordsOf(first), wordsOf(present)];
+  const isStored = stored !== first && wordsOf(stored).every((word) => others.includes(word));
+  // Whoever has put other words in the place of the old ones takes none of them from what somebody else has pasted there.
+  if (!isStored && !wordsOf(value).some((word) => old.includes(word))) return mergePlainWords('', value, present);
   // Where one's own words have gone, the others are no continuation of them.
   const hasOwn = wordsOf(stored).every((word) => old.includes(word) || others.includes(word));
   return mergePlainWords(hasOwn ? stored : first, value, present);

@@ -458,20 +458,24 @@ test('what somebody writes while another changes the type of the field becomes a
 });
 
 test.each([
-  ['parts no words', 'Ada', ' Lovelace', 'Grace', 'Ada Lovelace Grace'],
-  ['stands beside no day', '5.1.', '2027', '6.1.2027', '5.1.2027'],
-  ['stands beside no quantity', '12', ' kg', '15 kg', '12 kg'],
-])('what somebody else writes in the same cell meanwhile %s of the one who goes on there', async (_, begun, more, others, shown) => {
-  const { table, rows, enterAt } = await open();
-  const cell = { rowId: table.document?.rows[0]?.id ?? '', fieldId: table.document?.cols[0]?.id ?? '' };
-  table.change('settext', { ...cell, text: '' });
-  await enterAt(0, 0);
-  await userEvent.keyboard(begun);
-  await expect.poll(() => rows()[1]).toBe(`${begun}|3.14159|new|`);
-  await othersChange(table, 'settext', { ...cell, text: others });
-  await userEvent.keyboard(`${more}{Enter}`);
-  await expect.poll(() => rows()[1]).toBe(`${shown}|3.14159|new|`);
-});
+  ['parts no words', '', 'Ada', ' Lovelace', 'Grace', 'Ada Lovelace Grace'],
+  ['stands beside no day', '', '5.1.', '2027', '6.1.2027', '5.1.2027'],
+  ['stands beside no quantity', '', '12', ' kg', '15 kg', '12 kg'],
+  ['loses nothing beside the words', 'Call Ada', 'Tea', ' for us', 'Call Grace', 'Tea for us Call Grace'],
+])(
+  'what somebody else writes in the same cell meanwhile %s of the one who goes on there',
+  async (_, before, begun, more, others, shown) => {
+    const { table, rows, enterAt } = await open();
+    const cell = { rowId: table.document?.rows[0]?.id ?? '', fieldId: table.document?.cols[0]?.id ?? '' };
+    table.change('settext', { ...cell, text: before });
+    await enterAt(0, 0);
+    await userEvent.keyboard(`{Control>}a{/Control}${begun}`);
+    await expect.poll(() => rows()[1]).toBe(`${begun}|3.14159|new|`);
+    await othersChange(table, 'settext', { ...cell, text: others });
+    await userEvent.keyboard(`${more}{Enter}`);
+    await expect.poll(() => rows()[1]).toBe(`${shown}|3.14159|new|`);
+  },
+);
 
 test('an undo brings a text back into a field that somebody else has given another type, or offers it', async () => {
   const { table, rows } = await open();

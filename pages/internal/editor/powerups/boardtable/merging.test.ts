@@ -59,6 +59,7 @@ test.each([
   ['4.1.2027', '5.1.2027', '6.1.2027', '6.1.2027'],
   ['Ada Byron', 'Lin', 'Grace Hopper', 'Grace Hopper'],
   ['Ada', '', 'Grace', 'Grace'],
+  ['Call Ada', 'Tea', 'Call Grace tomorrow', 'Call Grace tomorrow'],
   // Whoever goes on in a text keeps what others add to it.
   ['Call her', 'Call her today', 'Please call her', 'Please call her today'],
 ])(
