@@ -165,15 +165,18 @@ test('whoever has closed their window before the service comes back with a backu
   const goBack = await windows.backUp();
   await before.evaluate(write, ['QZ_Note2', 'Written after the backup'] as const);
   await windows.quiet();
+  const enter = () => stage.openWindow({ service: windows.url, user: member, seed: '3', drawingType: 'mindcove' }, before.context());
   const open = async () => {
-    const given = { service: windows.url, user: member, seed: '3', drawingType: 'mindcove' };
-    const page = await stage.openWindow(given, before.context());
+    const page = await enter();
     await page.evaluate(({ id, company }) => hands.open(id, company), windows.project);
     windows.pages.splice(1, 1, page);
     return page;
   };
   // An outage alone says nothing.
   await loseAndClose(before);
+  const aside = await enter();
+  expect(await aside.evaluate(() => hands.mayLoseDrafts())).toBe(true);
+  await aside.close();
   const between = await open();
   await windows.quiet();
   await expect.poll(() => between.evaluate(() => hands.apart.drawer())).toEqual([]);
@@ -181,6 +184,12 @@ test('whoever has closed their window before the service comes back with a backu
   await windows.quiet();
   await loseAndClose(between);
   await goBack();
+  // Whoever signs out before they open a board would lose it.
+  const leaving = await enter();
+  const answer = leaving.evaluate(() => hands.mayLoseDrafts());
+  await leaving.getByRole('button', { name: 'Cancel' }).click();
+  expect(await answer).toBe(false);
+  await leaving.close();
   const after = await open();
   await expect.poll(() => after.evaluate(() => hands.apart.drawer())).toEqual([expect.stringContaining('Written long after the backup')]);
   await after.getByText('This project was set back to an earlier state').waitFor();

@@ -8,6 +8,7 @@ import { QZ_PagePool } from '#editor/model/QZ_PagePool.ts';
 import { ServiceStore } from '#editor/store/ServiceStore.ts';
 import { editAtRandom, pageOfSomeKinds, randomNumbers } from '#editor/testing/random-edits.ts';
 import { BoardMain } from '#mindcove/main/BoardMain.ts';
+import { mayLoseDrafts } from '#subjects/account/signing-out.ts';
 import { actApart } from './act-apart.ts';
 import { endArtifact, readArtifactState, useArtifact } from './use-artifact.ts';
 import { useDesign } from './use-design.ts';
@@ -36,6 +37,9 @@ const hands = {
   apart,
   records,
   firstPage: firstPage.formXML(),
+
+  /** What signing out asks first. */
+  mayLoseDrafts,
 
   /** Opens the project; a window for the first page only has none yet. */
   open(project: string, company: string, serviceDraws = false): Promise<void> {

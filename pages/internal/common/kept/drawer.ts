@@ -28,8 +28,8 @@ export interface KeptWork {
   readonly first?: string;
   /** The user has left the field. It has the words when it shows again, and nobody is told. */
   readonly isLeft?: boolean;
-  /** The service has it, too, unless its data go back to an earlier state. */
-  readonly isStored?: boolean;
+  /** The service has it, too, as long as its data have this name. They get another one when they go back to an earlier state. */
+  readonly storedIn?: string;
 }
 
 const day = 24 * 60 * 60 * 1000;
@@ -108,16 +108,21 @@ export const draftKey = (kind: (typeof ownDrafts)[number], name: string): string
 
 /**
  * Whether something of this user waits here, in any project, also what they have left by themselves: a comment that is half written, or a
- * message that could not be sent. Nobody can read what belongs to a protected file.
+ * message that could not be sent. Nobody can read what belongs to a protected file. `findDataName` asks the service how its data are named;
+ * without an answer it has what it had.
  */
-export async function isAnythingWaiting(): Promise<boolean> {
+export async function isAnythingWaiting(findDataName?: () => Promise<string | undefined>): Promise<boolean> {
   if (storedKeys().some((key) => ownDrafts.some((kind) => key.startsWith(draftKey(kind, ''))))) return true;
   const [user, all] = [QZ_UserSession.getAccount(), await readAll()];
   const isWork = (kept: KeptWork | Sealed) =>
     'content' in kept ||
     isCutOff(kept) ||
-    (!isRemnant(kept) && !kept.isStored && (kept.file !== undefined || kept.copied !== undefined || kept.words.trim() !== ''));
-  return all.some((kept) => kept.user === user && isWork(kept));
+    (!isRemnant(kept) && kept.storedIn === undefined && (kept.file !== undefined || kept.copied !== undefined || kept.words.trim() !== ''));
+  const own = all.filter((kept) => kept.user === user);
+  if (own.some(isWork)) return true;
+  const states = own.flatMap((kept) => ('storedIn' in kept && kept.storedIn) || []);
+  const state = states.length > 0 ? await findDataName?.() : undefined;
+  return state !== undefined && states.some((each) => each !== state);
 }
 
 /** The kept work of this user and place, the newest first, without what another window works on. */

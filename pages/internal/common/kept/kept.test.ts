@@ -333,9 +333,13 @@ test('what was left in a field of a project is offered elsewhere once that has c
   expect((await keptHere()).filter(isCutOff).map(({ words }) => words)).toEqual(['It would turn sooner.']);
 });
 
-test('what the service has, too, is no work that is lost by signing out', async () => {
-  const id = await keep({ name: '', words: '', copied: '<component/>', isLeft: true, isStored: true });
-  expect(await isAnythingWaiting()).toBe(false);
+test.each([
+  ['today', false],
+  ['yesterday', true],
+  [undefined, false],
+])('what the service had is lost by signing out only where its data have another name since: %s', async (name, isLost) => {
+  const id = await keep({ name: '', words: '', copied: '<component/>', isLeft: true, storedIn: 'today' });
+  expect(await isAnythingWaiting(async () => name)).toBe(isLost);
   await letGo(id);
 });
 

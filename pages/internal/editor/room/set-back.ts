@@ -38,7 +38,7 @@ export const setBackOperations = {
     this.keptKnown ||= crypto.randomUUID();
     // The project itself may be gone then, and its user goes elsewhere.
     const copied = JSON.stringify(known);
-    const kept = { id: this.keptKnown, place, name: '', words: '', copied, isLeft: true, isHomeless: true, isStored: true };
+    const kept = { id: this.keptKnown, place, name: '', words: '', copied, isLeft: true, isHomeless: true, storedIn: dataName };
     void keepWhileOpen(kept).catch(reportError);
   },
 
