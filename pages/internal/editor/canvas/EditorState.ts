@@ -140,9 +140,10 @@ export class EditorState {
   unsavedSince = 0;
   /** No earlier than this the next save begins by itself, in `performance.now()`. */
   nextSave = 0;
-  /** The pages whose pictures are still to be asked for, and the timer that does it. */
+  /** The pages whose pictures are still to be asked for, the timer that does it, and when it does so at the latest, in `performance.now()`. */
   readonly outdatedPictures = new Set<string>();
   pictureTimer = 0;
+  picturesDue = 0;
   draftTimer = 0;
   draftPause = 0;
   /** When the next draft begins, in `performance.now()`; 0 while one is written. */
@@ -154,6 +155,10 @@ export class EditorState {
   EDITOR = false;
   VIEWER = false;
   RENDER = false;
+  /** The window draws the open page for a small picture that shows all of it. */
+  get isThumbnail(): boolean {
+    return false;
+  }
 
   /** What the window shows the page for, where that is not editing or viewing it. One mode ends before the next begins. */
   mode: '' | 'play' | 'specs' | 'comment' | 'docs' | 'build' = '';

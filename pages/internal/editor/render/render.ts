@@ -24,6 +24,11 @@ const everywhere = { x: -1e7, y: -1e7, width: 2e7, height: 2e7 };
 
 /** All of a page is in sight at the scale of its picture from the beginning, so that photos show by their smaller sizes. */
 class PictureController extends EditorController {
+  /** Of a long page the picture has only the beginning, which can be read. */
+  override get isThumbnail(): boolean {
+    return this.projectObj?.drawingType === 'mindcove';
+  }
+
   override showNear(this: WritableEditor): void {
     if (!this.page || this.page.drawnArea) return;
     this.SCALE = Math.min(1, pictureSize.width / contentBox(this.page).width);

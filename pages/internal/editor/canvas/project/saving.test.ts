@@ -128,6 +128,25 @@ test('a size for all pages renews the pictures of all, once it is stored', async
   expect(requestPictures.mock.calls.map(([eids]) => eids.join(''))).toEqual(['a', 'abc', 'a']);
 });
 
+test('a page gets its picture in a pause, and after a minute also while somebody goes on', async () => {
+  const { editor } = await openTestEditor({ a: empty });
+  const requestPictures = vi.fn(async (_eids: readonly string[]) => {});
+  Object.assign(editor.store ?? {}, { requestPictures });
+  Object.defineProperty(editor, 'pictureTime', { value: 10_000 });
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const countAfter = async (saves: number) => {
+    for (let save = 0; save < saves; save++) {
+      editor.renewPictures(['a'], false);
+      await vi.advanceTimersByTimeAsync(6000);
+    }
+    return requestPictures.mock.calls.length;
+  };
+  expect([await countAfter(3), await countAfter(8)]).toEqual([0, 1]);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(requestPictures).toHaveBeenCalledTimes(2);
+});
+
 test('a list of pages that could not be saved at once is saved a few seconds later', async () => {
   const { editor, store, pages } = await openPages();
   const [page] = pages;

@@ -14,6 +14,7 @@ export type PowerUpEditor = Pick<
   | 'SCALE'
   | 'areaAround'
   | 'canvas'
+  | 'isThumbnail'
   | 'lifetime'
   | 'page'
   | 'projectObj'

@@ -564,6 +564,18 @@ test('of a long table only what lies near the view is drawn; it is as high as al
   expect(table.height).toBe(before);
 });
 
+test('the small picture of a board has some of the rows of a long table, and the height of all', async () => {
+  const { table, all } = await open(tableFromGrid([['Order'], ...Array.from({ length: 2400 }, (_, row) => [`No. ${row}`])]));
+  await expect.poll(() => table.rows.isComplete).toBe(true);
+  const { height } = table;
+  vi.spyOn(table.editor, 'isThumbnail', 'get').mockReturnValue(true);
+  // As it was stored before somebody added most of the rows.
+  table.e2xml.setProperty('esize', { width: table.width, height: 300 });
+  table.redraw();
+  await expect.poll(() => Math.abs(table.height / height - 1)).toBeLessThan(0.02);
+  expect([all('tr[data-row]').length, all('.boardtable-gap').length]).toEqual([800, 800]);
+});
+
 test('the name of a field stands above its cells, in whatever letters both are written', async () => {
   const line = ['شاي أخضر', '١٢٫٥٠', 'مدفوع', '2027-01-02', 'Tea'];
   const { table, all } = await open(tableFromGrid([['البند', 'المبلغ', 'الحالة', 'التاريخ', 'Name'], line, line, line, line]));
