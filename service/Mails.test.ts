@@ -11,7 +11,11 @@ function newOutbox(patience?: ConstructorParameters<typeof Mails>[3]) {
   const outbox = mkdtempSync(join(tmpdir(), 'quazel-outbox-'));
   onTestFinished(() => rmSync(outbox, { recursive: true }));
   const mails = new Mails(outbox, () => {}, undefined, patience);
-  return { outbox, mails, mail: (to: string) => mails.send({ to, subject: 'Grüße', text: 'Line one\n\nLine two' }, 'ada@example.com') };
+  return {
+    outbox,
+    mails,
+    mail: (to: string) => mails.send({ to, subject: 'Grüße\u2028Ada', text: 'Line one\n\nLine two' }, 'ada@example.com'),
+  };
 }
 
 /** The service looks at the mail server again. */
@@ -45,7 +49,11 @@ test('a mail goes to the server; what it cannot take waits in the outbox, and wh
   await mails.sendWaiting();
   mail('nobody@example.com');
   await expect.poll(() => readdirSync(outbox)).toEqual([expect.stringMatching(/\.eml\.refused$/)]);
-  const taken = ['first', 'second', 'third'].map((name) => ({ to: `${name}@example.com`, subject: 'Grüße', text: 'Line one\n\nLine two' }));
+  const taken = ['first', 'second', 'third'].map((name) => ({
+    to: `${name}@example.com`,
+    subject: 'Grüße Ada',
+    text: 'Line one\n\nLine two',
+  }));
   expect(post.taken.sort((one, other) => one.to.localeCompare(other.to))).toEqual(taken);
 });
 

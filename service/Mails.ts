@@ -119,7 +119,7 @@ export class Mails {
       'Content-Type': 'text/plain; charset=utf-8',
       ...(by && { Sender: by }),
     };
-    const lines = Object.entries(headers).map(([name, value]) => `${name}: ${value.replace(/[\r\n]+/g, ' ')}`);
+    const lines = Object.entries(headers).map(([name, value]) => `${name}: ${value.replace(/[\r\n\u2028\u2029]+/g, ' ')}`);
     writeFileSync(file, `${lines.join('\n')}\n\n${text}\n`, { flag: 'wx', mode: 0o600 });
     if (this.state === 'kept') {
       this.#report(`Mail to ${to}: ${file}`);
