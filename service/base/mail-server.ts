@@ -4,9 +4,14 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { isOnThisMachine } from '#contract/records/ProviderRecord.ts';
 import { publicAddress } from './origins.ts';
 
-export type MailError = Error & { code?: string; command?: string; response?: string; responseCode?: number; timeoutType?: string };
+type MailError = Error & { code?: string; command?: string; response?: string; responseCode?: number; timeoutType?: string };
 
 type Post = Record<'to' | 'subject' | 'text' | 'date', string>;
+
+/** The mail server refuses this mail, does not take it now, or takes none now. */
+type Obstacle = 'refusal' | 'mail' | 'server';
+
+const hostname = publicAddress?.hostname ?? 'localhost';
 
 /** In milliseconds, until the mail server has heard that a line has ended. */
 const untilFree = 500;
@@ -29,7 +34,7 @@ export async function canReach(patience: number): Promise<boolean> {
 }
 
 /** Hands a mail to the mail server. */
-export async function post({ to, subject, text, date }: Post, patience: { ofGreeting: number; ofReading: number }): Promise<void> {
+export async function post({ to, ...mail }: Post, patience: { ofGreeting: number; ofReading: number }): Promise<void> {
   const { createTransport } = await import('nodemailer');
   const { url, host, port, secure } = findServer();
   const isSecret = (secure || url.username !== '') && !isOnThisMachine(url);
@@ -47,8 +52,8 @@ export async function post({ to, subject, text, date }: Post, patience: { ofGree
     greetingTimeout: patience.ofGreeting,
     socketTimeout: patience.ofReading,
   });
-  const from = process.env.QZ_MAIL_SENDER || `Quazel <quazel@${publicAddress?.hostname ?? 'localhost'}>`;
-  const send = () => server.sendMail({ from, to: { name: '', address: to }, subject, text, date });
+  const from = process.env.QZ_MAIL_SENDER || `Quazel <quazel@${hostname}>`;
+  const send = () => server.sendMail({ from, to: { name: '', address: to }, ...mail });
   try {
     await send().catch(async (error: MailError) => {
       if (!isTurnedAway(error)) throw error;
@@ -58,6 +63,16 @@ export async function post({ to, subject, text, date }: Post, patience: { ofGree
   } finally {
     server.close();
   }
+}
+
+/** Why the mail server has not taken a mail, from the error of `post`, and what it has said. */
+export function readFailure(error: unknown): { obstacle: Obstacle; reply: string } {
+  const { message, code, command, response: reply = message, responseCode = 0, timeoutType } = error as MailError;
+  // Some servers end the line where they take no more for a mailbox. One that is busy says so in its greeting, which has another code.
+  const isCutOff = code === 'ECONNECTION' && command === 'CONN' && responseCode === 421;
+  if (code === 'EENVELOPE' || code === 'EMESSAGE' || isCutOff) return { obstacle: responseCode >= 500 ? 'refusal' : 'mail', reply };
+  // One that the server reads and never answers is no sign that others fail, nor is one whose file is gone.
+  return { obstacle: !command || timeoutType === 'SOCKET_TIMEOUT' ? 'mail' : 'server', reply };
 }
 
 function findServer() {
