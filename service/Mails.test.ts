@@ -213,6 +213,19 @@ test.each([Number.POSITIVE_INFINITY, 1])(
   },
 );
 
+test('whoever gets a mail again, since the server hung up on it, sees it once', async () => {
+  const { mails, mail } = newOutbox();
+  const post = await startTestPost();
+  post.full = 'DATA';
+  post.fullCode = 0;
+  mail('bert@example.com');
+  expect(await mails.fateOf('bert@example.com', 'ada@example.com')).toEqual({ state: 'delayed' });
+  post.full = '';
+  await mails.sendWaiting();
+  expect(post.ids).toEqual(Array(3).fill(expect.stringMatching(/^<.+@.+>$/)));
+  expect(new Set(post.ids).size).toBe(1);
+});
+
 test('the hour of a link to a new password begins when the mail server takes the mail', async () => {
   const service = await startTestService();
   onTestFinished(() => service.close());

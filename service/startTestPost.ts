@@ -16,6 +16,8 @@ export async function startTestPost() {
     /** The code with which it says so: after 421 it ends the line, and with 0 it does without a word. */
     fullCode: 452,
     taken: [] as { to: string; subject: string; text: string }[],
+    /** By what mail programs know those that have arrived, whether or not it took them. */
+    ids: [] as (string | undefined)[],
     /** What it does with a mail before it takes it. */
     read: async (): Promise<unknown> => undefined,
     /** How many may have a line at once, and what it does with the next. */
@@ -49,7 +51,8 @@ export async function startTestPost() {
       else answer(address === post.refused ? refusal(550, 'No such user') : null);
     },
     onData: async (stream, session, answer) => {
-      const { to, subject = '', text = '' } = await PostalMime.parse(Buffer.concat(await stream.toArray()));
+      const { to, subject = '', text = '', messageId } = await PostalMime.parse(Buffer.concat(await stream.toArray()));
+      post.ids.push(messageId);
       await post.read();
       if (post.full === 'DATA') return sayFull(session, answer);
       post.taken.push({ to: to?.[0]?.address ?? '', subject, text: text.trim() });

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import { connect } from 'node:net';
 import { setTimeout as pause } from 'node:timers/promises';
@@ -6,7 +7,10 @@ import { publicAddress } from './origins.ts';
 
 type MailError = Error & { code?: string; command?: string; response?: string; responseCode?: number; timeoutType?: string };
 
-type Post = Record<'to' | 'subject' | 'text' | 'date', string>;
+interface Post extends Record<'to' | 'subject' | 'text' | 'date', string> {
+  /** By this a mail program knows one that arrives again, as after a line that was cut. */
+  messageId: string | undefined;
+}
 
 /** The mail server refuses this mail, does not take it now, or takes none now. */
 type Obstacle = 'refusal' | 'mail' | 'server';
@@ -32,6 +36,9 @@ export async function canReach(patience: number): Promise<boolean> {
   line.resetAndDestroy();
   return true;
 }
+
+/** Says nothing of how many mails there are: strangers get some, too. */
+export const createMessageId = (): string => `<${randomUUID()}@${hostname}>`;
 
 /** Hands a mail to the mail server. */
 export async function post({ to, ...mail }: Post, patience: { ofGreeting: number; ofReading: number }): Promise<void> {

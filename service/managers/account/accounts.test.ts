@@ -94,7 +94,7 @@ test('a team that asks for a code gets one by mail before anything opens', async
   for (let sent = 0; sent < 40; sent++) await authentication.send2faOTP(waiting);
   await expect(authentication.send2faOTP(waiting)).rejects.toThrow('very many login codes');
   await authentication.addSecureKeyHash(waiting, 'public', 'private');
-  const code = service.lastMail().match(/\d{6}/)?.[0] ?? '';
+  const code = service.lastMail().match(/code is (\d{6})/)?.[1] ?? '';
   expect(await authentication.verifyOTP(waiting.username, 'other', code)).toBeNull();
   expect(
     await authentication.verifyOTP(
