@@ -21,6 +21,15 @@ export function carriedWith(page: QZ_Page, items: readonly Owner[], marked = mar
   return childComponents.data.filter((component) => carried.has(component));
 }
 
+/** What moves with each item alone, bottom first. */
+export function carriedWithEach(page: QZ_Page, items: readonly Owner[]): Map<Owner, readonly QZ_Component[]> {
+  const marked = markedOn(page);
+  const grounds = new Set(marked.values());
+  const isAlone = (item: Owner) => !isGroup(item) && !item.SECTION && !item.isUnderlay && !grounds.has(item);
+  const carried = (item: Owner) => (isAlone(item) ? [item as QZ_Component] : carriedWith(page, [item], marked));
+  return new Map(items.map((item) => [item, carried(item)]));
+}
+
 /** Adds the comments and reactions on these components. */
 export function withMarks(components: Set<QZ_Component>, marked: ReadonlyMap<QZ_Component, QZ_Component>): Set<QZ_Component> {
   for (const [mark, ground] of marked) if (components.has(ground)) components.add(mark);

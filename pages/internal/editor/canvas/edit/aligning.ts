@@ -4,7 +4,7 @@ import { boxAround, outerBox } from '../../model/box-around.ts';
 import { isLocked } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
-import { carriedWith } from '../../model/riding.ts';
+import { carriedWithEach } from '../../model/riding.ts';
 import type { EditManager } from './EditManager.ts';
 
 /** Puts several selected items in line. A group moves as a whole. */
@@ -24,11 +24,14 @@ export const aligningOperations = {
 
   /** `place` answers the new places of the items, which it gets in the order in which they lie. */
   arrange(axis: 'x' | 'y', place: (boxes: readonly Box[], whole: Box) => number[]): void {
-    const { page } = this;
-    const items = this.selected
-      .filter((item) => !isLocked(item) && !('CONNECTOR' in item))
-      .map((item) => ({ item, moved: page ? carriedWith(page, [item]) : [], box: outerBox(item) }))
-      .filter(({ item, moved: [own] }, _, all) => !all.some((other) => other.item !== item && other.moved.includes(own as QZ_Component)))
+    if (!this.page) return;
+    const free = this.selected.filter((item) => !isLocked(item) && !('CONNECTOR' in item));
+    const carried = [...carriedWithEach(this.page, free)];
+    const carriers = new Map<QZ_Component, number>();
+    for (const component of carried.flatMap(([, moved]) => moved)) carriers.set(component, (carriers.get(component) ?? 0) + 1);
+    const items = carried
+      .filter(([, [own]]) => own && carriers.get(own) === 1)
+      .map(([item, moved]) => ({ moved, box: outerBox(item) }))
       .sort((one, other) => one.box[axis] - other.box[axis]);
     if (items.length < 2) return;
     const boxes = items.map(({ box }) => box);

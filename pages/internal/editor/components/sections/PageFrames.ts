@@ -5,7 +5,7 @@ import { outerBox, uprightBox } from '../../model/box-around.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
-import { carriedWith, liesMostlyIn, markedOn, rootGroupOf } from '../../model/riding.ts';
+import { carriedWithEach, liesMostlyIn, rootGroupOf } from '../../model/riding.ts';
 import { carryContents } from './carry.ts';
 import type { Frame } from './Frame.ts';
 import { FrameClip } from './FrameClip.ts';
@@ -191,8 +191,7 @@ export class PageFrames {
     // Comments are no steps: they go with what they are about.
     const items = [...new Set(own.filter(({ isShown, tip }) => isShown && !tip).map((child) => itemIn(frame, child)))];
     const next = { x: frame.x + bufferSpace, y: frame.y + headingHeight + bufferSpace };
-    const marked = markedOn(this.page);
-    const pieces = items.map((item) => ({ box: outerBox(item), components: carriedWith(this.page, [item], marked) }));
+    const pieces = [...carriedWithEach(this.page, items)].map(([item, components]) => ({ box: outerBox(item), components }));
     for (const { box, components } of pieces.sort((one, other) => middle(one.box) - middle(other.box))) {
       for (const component of components) component.moveBy(next.x - box.x, next.y - box.y);
       frame.width = Math.max(frame.width, next.x + box.width + bufferSpace - frame.x);
