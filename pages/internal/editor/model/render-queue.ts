@@ -1,4 +1,5 @@
 import { inNextFrame, notInNextFrame } from '#common/utils/next-frame.ts';
+import { clamp } from '#contract/clamp.ts';
 
 export interface Redrawable {
   renderNow(): void;
@@ -17,6 +18,9 @@ const waiting = new Set<Redrawable>();
 
 /** How many components come with one frame where thousands wait, and the milliseconds after which it draws no more than the least. */
 const [leastAtOnce, mostAtOnce, drawingTime] = [200, 700, 16];
+/** How long such a frame may take, with what the browser has to do for it. */
+const frameTime = 45;
+let atOnce = 350;
 /** The frame with which the others come. */
 let rest = 0;
 let drawnAhead = 0;
@@ -58,11 +62,16 @@ function beginFrame(): void {
 function renderFrame(): void {
   notInNextFrame(renderFrame);
   cancelAnimationFrame(rest);
-  const end = performance.now() + drawingTime;
+  const start = performance.now();
   let count = 0;
-  const isLeft = renderWhile(() => count++ < leastAtOnce || (count <= mostAtOnce && performance.now() < end));
+  const isLeft = renderWhile(() => count++ < leastAtOnce || (count <= atOnce && performance.now() < start + drawingTime));
+  if (!isLeft) return;
   // As no work of the next frame it does not hold up the key that is pressed before that.
-  if (isLeft) rest = requestAnimationFrame(renderFrame);
+  rest = requestAnimationFrame(renderFrame);
+  // Comes when the browser has painted.
+  setTimeout(() => {
+    atOnce = clamp((atOnce * frameTime) / (performance.now() - start), leastAtOnce, mostAtOnce);
+  });
 }
 
 /** Draws what waits, but of what takes painting only as much as there is room for. Answers whether some of that is left. */

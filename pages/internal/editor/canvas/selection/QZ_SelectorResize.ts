@@ -1,13 +1,14 @@
-import { outerBox, type TurnedBox, uprightBox } from '../../model/box-around.ts';
+import { type TurnedBox, uprightBox } from '../../model/box-around.ts';
 import './selection.css';
 import { html, render } from 'lit';
 import { icon } from '#common/icons.ts';
-import { areOverlapping, getCorner } from '#common/utils/geometry.ts';
+import { getCorner } from '#common/utils/geometry.ts';
 import { cursorOf, type Side, sides } from '#stage/sides.ts';
 import type { Handle } from '../../model/Handle.ts';
 import { isGroup, isPresent, type Owner } from '../../model/PropertyStore.ts';
-import { type Follower, followers, type Redrawable, renderFollowers, renderSoon } from '../../model/render-queue.ts';
+import { type Follower, followers, type Redrawable, renderFollowers } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
+import { MemberOutlines } from './MemberOutlines.ts';
 import { QZ_Selector } from './QZ_Selector.ts';
 import { isRotatable, shownSides } from './sides.ts';
 
@@ -20,8 +21,7 @@ export class QZ_SelectorResize implements Follower {
   followed: readonly Redrawable[] = [];
   /** Features add theirs, which answer the pointer themselves. */
   readonly moreHandles: ((selector: QZ_Selector) => unknown)[] = [];
-  /** The outlines of those selected items that lie near the view, if there are several. */
-  private members = new Set<QZ_Selector>();
+  private readonly members = new MemberOutlines();
   /** Stays from one selection to the next, with its handles: the browser only moves it. */
   private readonly frame = Object.assign(document.createElement('div'), { className: 'qz-selection' });
   private readonly handles = Object.assign(document.createElement('div'), { className: 'editor-handles' });
@@ -40,8 +40,6 @@ export class QZ_SelectorResize implements Follower {
     const isSingle = items.length === 1;
     // One alone has the frame itself.
     if (isSingle || known.size === 1) known.clear();
-    for (const { element } of this.members) element.remove();
-    this.members.clear();
     this.outlines = items.map((item) => known.get(item) ?? new QZ_Selector([item], isSingle ? this.frame : undefined));
     this.selector = items.length > 1 ? new QZ_Selector(items, this.frame) : (this.outlines[0] ?? null);
     this.followed = [...items.flatMap((item) => (isGroup(item) ? item.components : item)), ...(this.editor.page ? [this.editor.page] : [])];
@@ -54,25 +52,25 @@ export class QZ_SelectorResize implements Follower {
   private showFrame(): void {
     const { selector, frame, label } = this;
     const { outlines } = this.editor.canvas;
+    if (this.outlines.length < 2) this.members.element.remove();
     if (!selector) {
       frame.remove();
       label.remove();
       return;
     }
-    dress(selector, false);
+    frame.classList.toggle('is-line', selector.component?.TRANSFORM === true);
     frame.hidden = false;
+    this.members.element.removeAttribute('hidden');
     if (!frame.isConnected) outlines.append(frame);
+    if (this.outlines.length > 1) frame.before(this.members.element);
     if (selector.component?.LINE_PATH) label.remove();
     else if (!label.isConnected) outlines.append(label);
   }
 
   setVisible(isVisible: boolean): void {
-    for (const { element } of this.shownOutlines) element.hidden = !isVisible;
+    this.frame.hidden = !isVisible;
+    this.members.element.toggleAttribute('hidden', !isVisible);
     this.label.hidden = !isVisible;
-  }
-
-  private get shownOutlines(): readonly QZ_Selector[] {
-    return this.selector ? [...this.members, this.selector] : [];
   }
 
   renderNow(): void {
@@ -87,7 +85,9 @@ export class QZ_SelectorResize implements Follower {
     const { box } = selector;
     selector.draw(SCALE, box);
     // The outlines of the single members are hidden during a drag.
-    if (this.outlines.length > 1 && this.editor.draggedComponents.length === 0) this.drawMembers(selector);
+    if (this.outlines.length > 1 && this.editor.draggedComponents.length === 0) {
+      this.members.draw(this.outlines, SCALE, this.editor.page?.drawnArea);
+    }
     this.handles.classList.toggle('is-cropping', this.editor.CROPMODE);
     render(selector.locked ? '' : [drawHandles(selector, box, SCALE), this.moreHandles.map((draw) => draw(selector))], this.handles);
     const { width, height } = box;
@@ -109,39 +109,10 @@ export class QZ_SelectorResize implements Follower {
     // Writing the same text again would lay it out again.
     if (this.label.textContent !== words) this.label.textContent = words;
   }
-
-  private drawMembers(around: QZ_Selector): void {
-    const { page, SCALE } = this.editor;
-    const near = new Set(this.outlines.filter(({ item }) => !page?.drawnArea || areOverlapping(outerBox(item), page.drawnArea)));
-    for (const outline of this.members) if (!near.has(outline)) outline.element.remove();
-    let room = mostNewMembers;
-    for (const outline of near) {
-      const isNew = !this.members.has(outline);
-      if (isNew && room-- <= 0) {
-        near.delete(outline);
-        continue;
-      }
-      outline.draw(SCALE);
-      if (!isNew) continue;
-      dress(outline, true);
-      outline.element.hidden = around.element.hidden;
-      around.element.before(outline.element);
-    }
-    this.members = near;
-    if (room < 0) renderSoon(this);
-  }
 }
-
-/** How many outlines come with one frame: those of thousands would hold it up. */
-const mostNewMembers = 500;
 
 /** The handles lie at least so far apart, in screen pixels: `.editor-handles`. */
 const smallestHandled = 28;
-
-function dress({ element, component }: QZ_Selector, isMember: boolean): void {
-  element.classList.toggle('is-member', isMember);
-  element.classList.toggle('is-line', component?.TRANSFORM === true);
-}
 
 function drawHandles(selector: QZ_Selector, box: TurnedBox, scale: number): unknown {
   const { component } = selector;

@@ -45,6 +45,12 @@ async function openColumn() {
   return { editor, page, count, drawn, shape: (index: number) => page.getComponentByID(`r${index}`) as QZ_Component };
 }
 
+/** The tops of the thin outlines. */
+const outlined = () => {
+  const path = document.querySelector('.editor-members path')?.getAttribute('d') ?? '';
+  return [...path.matchAll(/M\S+ ([\d.-]+)H/g)].map(([, top]) => Number(top) + 0.5);
+};
+
 const few = 20;
 const nextFrame = () => new Promise(requestAnimationFrame);
 const pointer = (clientY: number) => new PointerEvent('pointermove', { clientX: 0, clientY, altKey: true });
@@ -304,9 +310,9 @@ test('the print of a document does not draw the page, which is not on it', async
 });
 
 test('a drag of everything draws and frames only what it brings near, and shows that before the release', async () => {
-  const { editor, count, drawn } = await openColumn();
+  const { editor, count, drawn, shape } = await openColumn();
   editor.selectAll();
-  expect(count('.is-member')).toBeLessThan(few);
+  expect(outlined().length).toBeLessThan(few);
   const gesture = editor.startMoving({ clientX: 0, clientY: 0 });
   gesture.move(pointer(-20_000));
   await nextFrame();
@@ -316,19 +322,18 @@ test('a drag of everything draws and frames only what it brings near, and shows 
   gesture.end();
   await nextFrame();
   expect(count('.qzWFCompCls')).toBeLessThan(2 * few);
-  expect(count('.is-member')).toBe(drawn().length);
-  const top = (element?: Element | null) => element?.getBoundingClientRect().top;
-  expect([...document.querySelectorAll('.is-member')].map(top)).toContain(top(document.getElementById('r201')));
+  expect(outlined().length).toBe(drawn().length);
+  expect(outlined()).toContain(Math.round(shape(201).y * editor.SCALE));
 });
 
 test('the frames of a selection come with the view, and follow what is not drawn', async () => {
-  const { editor, count, shape } = await openColumn();
+  const { editor, shape } = await openColumn();
   editor.selectItems([shape(200), shape(201)]);
   shape(201).y += 100;
   await nextFrame();
-  expect([count('.is-member'), editor.selectorResize.selector?.element.style.height]).toEqual([0, '250px']);
+  expect([outlined(), editor.selectorResize.selector?.element.style.height]).toEqual([[], '250px']);
   editor.scrollToComponent(shape(200));
-  await expect.poll(() => count('.is-member')).toBe(2);
+  await expect.poll(() => outlined().length).toBe(2);
 });
 
 test('what was deleted far from the view shows when an undo brings it back near it', async () => {
