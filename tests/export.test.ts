@@ -10,6 +10,7 @@ import type { QZ_PackManager } from '#contract/managers/QZ_PackManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { boardTableChanges, tableFromGrid } from '#contract/powerups/boardtable.ts';
 import { withOps } from '#contract/powerups/rich-text.ts';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { launchBrowser } from '../scripts/launch-browser.mjs';
 import { boxOf } from './harness/box-of.ts';
 import { openDashboard } from './harness/open-dashboard.ts';
@@ -79,6 +80,18 @@ async function download(app: Application, editor: Page, name: string, start = 'E
   await inDialog(editor, 'Close');
   await editor.getByRole('dialog').waitFor({ state: 'detached' });
   return file;
+}
+
+/** The PDF that a visitor's browser makes of a board. */
+async function exportAsVisitor(app: Application, user: UserRecord, id: string): Promise<string> {
+  const projects = (await app.service()).manager<QZ_ProjectManager>('QZ_ProjectManager', user);
+  await projects.updateProjectPublic(user, { id, share: true }, null);
+  const visitor = await openStranger();
+  await visitor.goto(`${await app.serviceUrl()}view/${id}`);
+  await choose(visitor, 'PDF…');
+  await inDialog(visitor, 'Export');
+  const [saved] = await Promise.all([visitor.waitForEvent('download'), inDialog(visitor, 'Download')]);
+  return saved.path();
 }
 
 /** The size of a picture, and the colour of one pixel. */
@@ -435,16 +448,18 @@ test('a long document on a dark board makes no PDF that is too large to be print
   expect(String(run('pdftotext', '-f', '2', file, '-'))).toContain('Paragraph 1500');
 });
 
-test('a document and a table are exported and printed to their last line, however long they are, on pages on which they can be read', async () => {
+test('documents, code and tables are exported and printed to their last line, however long they are, on pages on which they can be read', async () => {
   const ops = Array.from({ length: 1500 }, (_, index) => ({ insert: `Paragraph ${index + 1}\n` }));
   // The browser prints no page that is as long as this table.
   const table = tableFromGrid([['Task'], ...Array.from({ length: 3000 }, (_, index) => [`Task ${index + 1}`])]);
   const app = await shareApplication();
-  const { editor } = await openProject(
+  const code = Array.from({ length: 1800 }, (_, index) => `größe(${index + 1}); // 東京`).join('\n');
+  const { editor, user, project } = await openProject(
     app,
     [
       component('Document_ID', 'long', [0, 0, 600, 240], { doctext: JSON.stringify(withOps({}, ops)) }),
       component('BoardTable_ID', 'table', [700, 0, 600, 240], { tableData: JSON.stringify(table) }),
+      component('CodeBlock_ID', 'code', [1400, 0, 600, 240], { doctext: JSON.stringify({ blocks: [{ content: code }] }) }),
     ],
     'mindcove',
   );
@@ -452,14 +467,64 @@ test('a document and a table are exported and printed to their last line, howeve
   const file = await download(app, editor, 'Checkout redesign.pdf');
   const printed = join(app.profileFolder, 'printed.pdf');
   writeFileSync(printed, Buffer.from(await app.ask(editor, 'printToPdf')));
-  for (const each of [file, printed]) {
-    const lines = String(run('pdftotext', '-f', '2', each, '-')).split(/[\n\f]/);
-    const said = (word: string) => lines.flatMap((line) => (line.startsWith(`${word} `) ? Number(line.slice(word.length)) : []));
+  const theirs = await exportAsVisitor(app, user, project.id);
+  const pagesOf = (file: string) => /Pages: +(\d+)/.exec(String(run('pdfinfo', file)))?.[1];
+  expect(pagesOf(theirs)).toBe(pagesOf(file));
+  for (const each of [file, printed, theirs]) {
+    expect(readFileSync(each).length).toBeLessThan(6_000_000);
+    const text = String(run('pdftotext', '-f', '2', each, '-')).replaceAll('\f', '\n');
+    const said = (line: RegExp) => Array.from(text.matchAll(line), ([, number]) => Number(number));
     const upTo = (count: number) => Array.from({ length: count }, (_, index) => index + 1);
-    expect([said('Paragraph'), said('Task')]).toEqual([upTo(1500), upTo(3000)]);
+    const found = [said(/^Paragraph (\d+)$/gm), said(/^Task (\d+)$/gm), said(/größe\((\d+)\); \/\/ 東京/g)];
+    expect(found).toEqual([upTo(1500), upTo(3000), upTo(1800)]);
     // On the board, they only begin.
     expect(String(run('pdftotext', '-l', '1', each, '-'))).toMatch(/^(?!.*(Paragraph 1500|Task 3000)).*Task 700/s);
   }
+});
+
+test('whatever stands in a long text, its pages look the same in the PDF of a visitor', async () => {
+  const beginning = `# Überschrift mit **Fett**
+
+Ein [Link](https://example.com), \`Code\`, *kursiv*, ~~weg~~ 😀 日本語のテキスト. Ein langer Absatz, der über mehrere Zeilen geht: So sieht man, ob jedes Wort an seinem Platz steht.
+
+- Eins
+  - Zwei
+
+3. Drittens
+
+- [ ] offen
+- [x] fertig
+
+> Zitat مرحبا بالعالم
+
+| A | B |
+|---|---|
+| 1 | ひらがな |
+
+\`\`\`js
+const größe = 1; // Kommentar
+\`\`\`
+`;
+  const text = beginning + Array.from({ length: 1000 }, (_, index) => `\nAbsatz ${index + 1}\n`).join('');
+  const app = await shareApplication();
+  const long = component('Markdown2_ID', 'long', [0, 0, 600, 240], { markdowntext: text.replaceAll('>', '&gt;') });
+  const { editor, user, project } = await openProject(app, [long], 'mindcove');
+  await choose(editor, 'PDF…');
+  const ours = await download(app, editor, 'Checkout redesign.pdf');
+  const theirs = await exportAsVisitor(app, user, project.id);
+  const [first, second] = await Promise.all(
+    [ours, theirs].map((file) =>
+      sharp(run('pdftoppm', '-png', '-r', '96', '-f', '2', '-l', '2', file))
+        .extract({ left: 0, top: 0, width: 880, height: 1200 })
+        .greyscale()
+        .blur(3)
+        .raw()
+        .toBuffer(),
+    ),
+  );
+  expect(first?.filter((value, index) => Math.abs(value - (second?.[index] ?? 0)) > 40).length).toBeLessThan(60);
+  const said = (file: string) => String(run('pdftotext', '-f', '2', '-l', '2', file, '-')).match(/日本語のテキスト|Zitat.*$|größe/gm);
+  expect([said(theirs), said(theirs)?.length]).toEqual([said(ours), 3]);
 });
 
 test('what is longer than was stored for it is exported and printed to its end', async () => {
@@ -516,15 +581,9 @@ test('a spreadsheet and a chart that are too large for a board follow it as a wh
   writeFileSync(printed, Buffer.from(await app.ask(editor, 'printToPdf')));
   expectWhole(read(printed).slice(1));
 
-  // A visitor's browser makes the same pages, as pictures.
-  const projects = (await app.service()).manager<QZ_ProjectManager>('QZ_ProjectManager', user);
-  await projects.updateProjectPublic(user, { id: project.id, share: true }, null);
-  const reader = await openStranger();
-  await reader.goto(`${await app.serviceUrl()}view/${project.id}`);
-  await choose(reader, 'PDF…');
-  await inDialog(reader, 'Export');
-  const [saved] = await Promise.all([reader.waitForEvent('download'), inDialog(reader, 'Download')]);
-  const theirs = await saved.path();
+  // A visitor's browser writes the same pages by itself.
+  const theirs = await exportAsVisitor(app, user, project.id);
+  expectWhole(read(theirs).slice(1));
   const inkOf = async (file: string, page: number) => {
     const picture = run('pdftoppm', '-png', '-r', '30', '-f', String(page), '-l', String(page), file);
     const { channels } = await sharp(picture).greyscale().stats();
@@ -546,14 +605,7 @@ test('a board that no single picture could hold looks the same in the PDF of a v
   const { editor, user, project } = await openProject(app, things, 'mindcove');
   await choose(editor, 'PDF…');
   const ours = await download(app, editor, 'Checkout redesign.pdf');
-  const projects = (await app.service()).manager<QZ_ProjectManager>('QZ_ProjectManager', user);
-  await projects.updateProjectPublic(user, { id: project.id, share: true }, null);
-  const visitor = await openStranger();
-  await visitor.goto(`${await app.serviceUrl()}view/${project.id}`);
-  await choose(visitor, 'PDF…');
-  await inDialog(visitor, 'Export');
-  const [saved] = await Promise.all([visitor.waitForEvent('download'), inDialog(visitor, 'Download')]);
-  const theirs = await saved.path();
+  const theirs = await exportAsVisitor(app, user, project.id);
   expect(String(run('pdfimages', '-list', theirs)).match(/ image /g)?.length).toBeGreaterThan(1);
   const [one, other] = [ours, theirs].map((file) => run('pdftoppm', '-png', '-r', '72', file));
   for (const [x, y] of places) {

@@ -150,7 +150,7 @@ function controlOf(element: Element): Partial<PaintedElement> {
 const boxOf = ({ left, top, width, height }: DOMRect): PaintedBox => ({ left, top, width, height });
 
 /** The texts of the element itself, each with the boxes of its lines. */
-function textsIn(element: Element, css: CSSStyleDeclaration): NonNullable<PaintedElement['textNodes']> {
+export function textsIn(element: Element, css: CSSStyleDeclaration): NonNullable<PaintedElement['textNodes']> {
   const shown = casings[css.textTransform] ?? String;
   return (element.matches(plainButton) ? leavesIn(element) : nodesIn(element)).flatMap((node) => {
     const text =
@@ -170,7 +170,7 @@ function textsIn(element: Element, css: CSSStyleDeclaration): NonNullable<Painte
 const markers: Readonly<Record<string, string>> = { circle: '◦', square: '▪' };
 
 /** The bullet or the number before an entry of a list, which is no text of the page. `line` is the first of its own. */
-function markerOf(element: Element, css: CSSStyleDeclaration, line?: PaintedBox): NonNullable<PaintedElement['textNodes']> {
+export function markerOf(element: Element, css: CSSStyleDeclaration, line?: PaintedBox): NonNullable<PaintedElement['textNodes']> {
   if (css.display !== 'list-item' || css.listStyleType === 'none') return [];
   const { left, top } = element.getBoundingClientRect();
   const [size, inset, above] = [css.fontSize, css.paddingLeft, css.paddingTop].map((length) => Number.parseFloat(length) || 0) as [
@@ -201,7 +201,7 @@ interface TextLine {
 
 /** The lines in which these letters stand: the browser tells of each word where it is. */
 function linesOf(node: Text, start: number, end: number, shown: (words: string) => string): TextLine[] {
-  const range = node.ownerDocument.createRange();
+  const range = rangeIn(node.ownerDocument);
   const boxesOf = (from: number, to: number) => {
     range.setStart(node, from);
     range.setEnd(node, to);
@@ -228,6 +228,14 @@ function linesOf(node: Text, start: number, end: number, shown: (words: string) 
   }
   return found.map(({ text, box }) => ({ text: shown(text).replaceAll(/\s+/g, ' ').trim(), bounds: boxOf(box) }));
 }
+
+/** The one with which the texts of a document are measured: whenever an element comes or goes, the browser looks at all that there are. */
+export function rangeIn(page: Document): Range {
+  const range = ranges.get(page) ?? page.createRange();
+  ranges.set(page, range);
+  return range;
+}
+const ranges = new WeakMap<Document, Range>();
 
 const areInLine = (one: DOMRect, other: DOMRect) =>
   Math.abs(one.top + one.bottom - other.top - other.bottom) < Math.min(one.height, other.height);
@@ -301,13 +309,14 @@ function angleOf(direction: string): number {
 
 const toLength = (text = '0') => ({ number: Number(text) });
 
-type ColorReader = (color: string) => number;
+export type ColorReader = (color: string) => number;
 
-/** The canvas knows every way to write a colour. */
-function colorReader(page: Document): ColorReader {
+/** The canvas knows every way to write a colour, and what it looks like through a filter. */
+export function colorReader(page: Document, filter = 'none'): ColorReader {
   const context = Object.assign(page.createElement('canvas'), { width: 1, height: 1 }).getContext('2d', {
     willReadFrequently: true,
   }) as CanvasRenderingContext2D;
+  context.filter = filter;
   const known = new Map<string, number>();
   return (color) => {
     const found = known.get(color);

@@ -186,10 +186,10 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   getPlace?(): unknown;
   goToPlace?(place: unknown): void;
   /**
-   * Lays a part of what a component that `isCut` has out on `paper`, for pages of the answered size, but not for more than `most` of them;
-   * nothing for a part after the last. Only copies for an export are asked: they stay so.
+   * Lays a part of what a component that `isCut` has out on `paper`, for pages of the answered size; nothing for a part after the last. Only
+   * copies for an export are asked: they stay so.
    */
-  layOnPaper?(paper: HTMLElement, part: number, most?: number): { readonly width: number; readonly height: number } | undefined;
+  layOnPaper?(paper: HTMLElement, part: number): { readonly width: number; readonly height: number } | undefined;
   /** Its page is about to be printed, for which it shows all that it has at the size which that needs, or has been. */
   followPrint?(isPrinted: boolean): void;
   /** How high the strip at its top is that carries its title. */

@@ -2,7 +2,7 @@ import { clamp } from '#contract/clamp.ts';
 import './stage.css';
 import { html, nothing, render } from 'lit';
 import { type FontChoice, fontFamilyOf, loadFonts } from '#common/fonts/local-fonts.ts';
-import type { Box } from '#common/utils/geometry.ts';
+import { areOverlapping, type Box } from '#common/utils/geometry.ts';
 import type { PageArea, Sheet, SheetLayout, SheetNote } from '#contract/main/sheets.ts';
 import type { WindowBounds } from '#contract/main/windows.ts';
 import { whenGlyphsShow } from '../../components/base/glyph.ts';
@@ -30,6 +30,8 @@ const patience = 60_000;
 export class SheetStage {
   readonly element = block('sheet');
   private readonly paper = block('sheet-paper');
+  /** What follows on pages, as far as it is laid out now. */
+  manyPages = block('sheet-pages');
   private readonly layers = block('editor-pages');
   private readonly pages: QZ_Page[];
   private readonly waiting = new AbortController();
@@ -38,8 +40,6 @@ export class SheetStage {
   constructor(
     private readonly editor: EditorController,
     private readonly sheet: Sheet,
-    /** How many pages of what takes many are laid out at once. */
-    private readonly pagesAtOnce = Number.POSITIVE_INFINITY,
   ) {
     this.pages = sheet.layers.map(() => new QZ_Page());
     this.element.dataset.theme = 'light';
@@ -82,16 +82,14 @@ export class SheetStage {
 
   /** Lays out what comes next of a component that takes many pages, and answers the size of one; nothing once all has been there. */
   turnPages(): Pick<SheetLayout, 'width' | 'height'> | undefined {
-    const { pagesAtOnce } = this;
-    const pages = block('sheet-pages');
     this.element.classList.add('is-on-pages');
-    this.element.querySelector('.sheet-pages')?.remove();
-    this.element.append(pages);
-    const size = this.components[0]?.layOnPaper?.(pages, this.turned++, pagesAtOnce);
-    if (size && pagesAtOnce === 1) {
-      pages.classList.add('is-single');
-      Object.assign(pages.style, { minWidth: `${size.width}px`, minHeight: `${size.height}px` });
-    }
+    // Only copies show from now on. In a page, each row that comes and goes would have the browser look at all others.
+    this.paper.remove();
+    this.manyPages.remove();
+    this.manyPages = block('sheet-pages');
+    this.element.append(this.manyPages);
+    const size = this.components[0]?.layOnPaper?.(this.manyPages, this.turned++);
+    this.manyPages.style.width = size ? `${size.width}px` : '';
     return size;
   }
 
@@ -137,6 +135,20 @@ export class SheetStage {
     // Without a size of its own the whole would go on to further pages before it is scaled.
     const size = { width: `${width * scale}px`, height: `${height * scale}px`, contain: 'size' };
     Object.assign(this.element.style, size, { transform: `scale(${scale})`, transformOrigin: '0 0' });
+  }
+
+  /** Long texts and tables that begin here, of which nothing is covered, and no picture keeps its colours: they can be written as such. */
+  get writable(): HTMLElement[] {
+    const begun = this.components.filter((each) => this.sheet.isFollowed && each.isShown && isOverlong(each));
+    return begun.flatMap((component) => {
+      const { element } = component;
+      const shown = { ...outerBox(component), height: longestSide };
+      const isCovered = this.components.some(
+        (each) => isAbove(each.element, element) && each.isShown && areOverlapping(outerBox(each), shown),
+      );
+      const isPlain = getComputedStyle(element).filter === 'none' || 'filter' in CanvasRenderingContext2D.prototype;
+      return isCovered || !isPlain || getComputedStyle(element, '::after').backdropFilter?.startsWith('invert') ? [] : element;
+    });
   }
 
   /** What has not loaded by now will not: it is missing. */
@@ -203,6 +215,10 @@ export class SheetStage {
     await document.fonts.ready;
   }
 }
+
+const isAbove = (one: HTMLElement, other: HTMLElement): boolean =>
+  one !== other &&
+  (Number(one.style.zIndex) - Number(other.style.zIndex) || other.compareDocumentPosition(one) & Node.DOCUMENT_POSITION_FOLLOWING) > 0;
 
 const readDrawing = (text: string) => new DOMParser().parseFromString(text, 'image/svg+xml').documentElement;
 

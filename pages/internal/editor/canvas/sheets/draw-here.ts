@@ -20,7 +20,7 @@ export async function showHere(
   sheet: Sheet,
   draw: (stage: SheetStage, layout: SheetLayout) => Promise<Uint8Array<ArrayBuffer>>,
 ): Promise<DrawnSheet> {
-  const stage = new SheetStage(editor, sheet, 1);
+  const stage = new SheetStage(editor, sheet);
   const wings = document.body.appendChild(Object.assign(document.createElement('div'), { className: 'sheet-wings', inert: true }));
   try {
     const layout = await stage.show(wings);

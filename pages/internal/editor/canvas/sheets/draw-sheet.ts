@@ -10,7 +10,7 @@ export const drawSheetPicture = async (editor: EditorController, sheet: Sheet, s
     ? (await import('./draw-here.ts')).drawPictureHere(editor, sheet, scale)
     : drawHidden(editor, sheet, { type: 'png', scale }, signal);
 
-/** A PDF, whose text is text. Where a visitor's browser makes it, its pages are pictures with so many pixels for a page unit. */
+/** A PDF, whose text is text. Where a visitor's browser makes it, only long ones are, and the rest is a picture with so many pixels for a page unit. */
 export const drawPDF = async (editor: EditorController, sheet: Sheet, signal?: AbortSignal, scale = 2): Promise<DrawnSheet> =>
   qz_main.PUBLIC
     ? (await import('./print-here.ts')).printHere(editor, sheet, scale, signal)

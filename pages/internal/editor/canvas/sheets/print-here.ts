@@ -5,9 +5,9 @@ import { Workers } from '#common/utils/Workers.ts';
 import type { DrawnSheet, Sheet } from '#contract/main/sheets.ts';
 import type { EditorController } from '../EditorController.ts';
 import { photograph, showHere } from './draw-here.ts';
+import { PaperWriter, pointsPerUnit } from './paper/PaperWriter.ts';
+import type { SheetStage } from './SheetStage.ts';
 
-/** The points for each unit of a page, as where a browser prints it. */
-const pointsPerUnit = 0.75;
 /** The pixels of one picture. A larger page has several. */
 const mostPixels = 16_000_000;
 const widest = 8000;
@@ -17,23 +17,35 @@ const look = { dpr: 1, backgroundColor: '#ffffff' };
 /** Other browsers may show the fonts and pictures in a picture late, which `toCanvas()` waits for. */
 const drawsFromOne = navigator.vendor === 'Google Inc.';
 
-/** A PDF that a visitor's browser makes. None prints into a file by itself, so its pages are pictures. */
+/** A PDF that a visitor's browser makes, which prints into no file by itself: a picture of the page, with its long texts and tables as text. */
 export const printHere = (editor: EditorController, sheet: Sheet, scale: number, signal?: AbortSignal): Promise<DrawnSheet> =>
-  showHere(editor, sheet, async (stage) => {
+  showHere(editor, sheet, async (stage, layout) => {
     const document = await PDFDocument.create();
-    const packers: Packers = new Workers(openPacker, 2);
-    try {
-      do {
-        signal?.throwIfAborted();
-        const picture = await photograph(stage.element, signal);
-        const { w0, h0 } = picture.meta;
-        await fill(document.addPage([w0 * pointsPerUnit, h0 * pointsPerUnit]), picture, { scale, packers, signal });
-      } while (sheet.isOnPages && stage.turnPages());
-    } finally {
-      packers.end();
+    const writer = new PaperWriter(document, signal);
+    if (sheet.isOnPages) await writer.writePages(stage, layout);
+    else {
+      const written = stage.writable;
+      for (const { style } of written) style.display = 'none';
+      const page = await photographPage(document, stage, scale, signal);
+      for (const { style } of written) style.display = '';
+      for (const element of written) await writer.writeOver(page, stage.element, element);
     }
+    await writer.finish();
     return new Uint8Array(await document.save());
   });
+
+async function photographPage(document: PDFDocument, stage: SheetStage, scale: number, signal?: AbortSignal): Promise<PDFPage> {
+  const packers: Packers = new Workers(openPacker, 2);
+  try {
+    const picture = await photograph(stage.element, signal);
+    const { w0, h0 } = picture.meta;
+    const page = document.addPage([w0 * pointsPerUnit, h0 * pointsPerUnit]);
+    await fill(page, picture, { scale, packers, signal });
+    return page;
+  } finally {
+    packers.end();
+  }
+}
 
 /** They pack the pixels of a part while the next is drawn, which takes as long. Each holds more than 100 MB. */
 type Packers = Workers<Uint8ClampedArray, Uint8Array<ArrayBuffer>>;

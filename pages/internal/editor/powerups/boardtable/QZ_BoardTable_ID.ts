@@ -75,9 +75,7 @@ const boardtable = {
   esize: { width: 480, height: 140 },
 };
 
-/** The height of most rows. A page on which there are higher ones is longer where the browser does not break it. */
-const usualRow = 40;
-/** How many pages are laid out at once. */
+/** How many pages are laid out at once: an even number, as every other row has a ground of its own. */
 const mostOnPaper = 30;
 
 /** What keys and controls are for: a cell, its row or its field. */
@@ -215,11 +213,12 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
     super.followPrint(isPrinted);
   }
 
-  override layOnPaper(paper: HTMLElement, part: number, most = Number.POSITIVE_INFINITY): Required<ContentSize> | undefined {
+  override layOnPaper(paper: HTMLElement, part: number): Required<ContentSize> | undefined {
     const size = paperFor(this);
-    // Every other row has a ground of its own.
-    const perPage = 2 * Math.floor(size.height / usualRow / 2);
-    if (!this.rows.turnTo(part, perPage * Math.min(most, mostOnPaper))) return undefined;
+    const { length } = this.document?.rows ?? [];
+    // Rows that are alike fill all pages. One more than there are has the names of the fields.
+    const perPage = Math.max(1, Math.floor((size.height * (length + 1)) / this.height) - 1);
+    if (!this.rows.turnTo(part, perPage * mostOnPaper)) return undefined;
     layCopy(paper, this.drawnCopy(), this);
     return size;
   }

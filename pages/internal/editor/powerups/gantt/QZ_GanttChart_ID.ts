@@ -98,13 +98,12 @@ export class QZ_GanttChart_ID
     return this.isFitted && this.view.isCut;
   }
 
-  override layOnPaper(paper: HTMLElement, part: number, most = mostPrinted): Required<ContentSize> | undefined {
+  override layOnPaper(paper: HTMLElement, part: number): Required<ContentSize> | undefined {
     const { view, document: chart, height } = this;
     const width = clamp(Math.round(height * Math.SQRT2), 1600, longestSide);
     this.e2xml.setProperty('autoSize', false);
     this.e2xml.setProperty('esize', { width, height });
-    const count = Math.min(most, mostPrinted);
-    const stretches = chart ? view.stretches(chart, width).slice(part * count, (part + 1) * count) : [];
+    const stretches = chart ? view.stretches(chart, width).slice(part * mostPrinted, (part + 1) * mostPrinted) : [];
     for (const left of stretches) {
       view.goTo(left);
       const page = this.drawnCopy();

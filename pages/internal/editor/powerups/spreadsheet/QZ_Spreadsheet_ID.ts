@@ -178,8 +178,8 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
     return super.isFitted && sheet !== undefined && !isDrawnWhole(sheet) && this.view.isCut(sheet);
   }
 
-  override layOnPaper(paper: HTMLElement, part: number, most?: number): Required<ContentSize> | undefined {
-    const page = this.document && this.view.turnTo(part, this.document, most);
+  override layOnPaper(paper: HTMLElement, part: number): Required<ContentSize> | undefined {
+    const page = this.document && this.view.turnTo(part, this.document);
     if (page) paper.append(this.drawnCopy());
     return page;
   }

@@ -1,4 +1,3 @@
-import { clamp } from '#contract/clamp.ts';
 import type { CellPlace } from '#contract/powerups/spreadsheet/cells.ts';
 import { lineNames } from '#contract/powerups/spreadsheet/lines.ts';
 import { endOfContent, type SheetAxis, type Worksheet } from '#contract/powerups/spreadsheet.ts';
@@ -85,12 +84,12 @@ export class SheetView {
   }
 
   /** The next drawing has a part of all that holds something, for pages of the answered size; nothing after the last. */
-  turnTo(part: number, { data }: Worksheet, most = Number.POSITIVE_INFINITY): Required<ContentSize> | undefined {
+  turnTo(part: number, { data }: Worksheet): Required<ContentSize> | undefined {
     const { row, col } = endOfContent(data);
     const width = Math.max(700, headWidth + (this.starts.cols[col + 1] ?? 0));
     const height = Math.round(width * Math.SQRT2);
     const perPage = Math.floor((height - headHeight) / rowHeight);
-    const count = perPage * clamp(Math.floor(mostPrinted / (perPage * (col + 1))), 1, most);
+    const count = perPage * Math.max(1, Math.floor(mostPrinted / (perPage * (col + 1))));
     const from = part * count;
     this.onPaper = { rows: [from, Math.min(row + 1, from + count)], cols: [0, col + 1] };
     return from <= row ? { width, height } : undefined;

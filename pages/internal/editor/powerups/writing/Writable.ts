@@ -139,19 +139,10 @@ export abstract class Writable<Document, Table extends DocumentChanges<never>>
     return isLongRead(this);
   }
 
-  /** The browser breaks the text into pages. Where each is a picture, it has the blocks that begin there. */
-  override layOnPaper(paper: HTMLElement, part: number, most?: number): Required<ContentSize> | undefined {
-    const size = paperFor(this);
-    const copy = this.drawnCopy();
-    layCopy(paper, copy, this);
-    const blocks = most === 1 ? [...copy.querySelectorAll('.written-text > *')] : [];
-    const { top } = copy.getBoundingClientRect();
-    const pages = blocks.map((block) => Math.floor((block.getBoundingClientRect().top - top) / size.height));
-    const page = [...new Set(pages)][part];
-    for (const [index, block] of blocks.entries()) if (pages[index] !== page) block.remove();
-    if (part === 0 || page !== undefined) return size;
-    copy.remove();
-    return undefined;
+  override layOnPaper(paper: HTMLElement, part: number): Required<ContentSize> | undefined {
+    if (part > 0) return undefined;
+    layCopy(paper, this.drawnCopy(), this);
+    return paperFor(this);
   }
 
   get isWritable(): boolean {
