@@ -32,7 +32,7 @@ export type PinPlace = z.output<typeof pinPlace>;
 const newPin = z.object({ pageid: id, cid: id, x: z.number(), y: z.number() });
 
 /** The edit that takes something off its page, which may still be on its way. A copy names it: `window` is the part of its writer that names nobody. */
-const cutEdit = z.object({ document: id, window: id, number: count });
+export const cutEdit = z.object({ document: id, window: id, number: count });
 export type CutEdit = z.output<typeof cutEdit>;
 
 const pinContent = z.object({

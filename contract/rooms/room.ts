@@ -1,3 +1,4 @@
+import type { CutEdit } from '../managers/QZ_FeedbackManager.ts';
 import type { MemberRecord, Role } from '../records/ProjectRecord.ts';
 import type { SharePermRecord } from '../records/SharingRecord.ts';
 import type { NumberedEdit } from './edits.ts';
@@ -102,6 +103,8 @@ export interface ClientEvents extends QueryReplies {
   timesync(answer: (time: number) => void): void;
   /** Answers the servers by which windows may reach each other directly. */
   iceservers(answer: (servers: IceServer[]) => void): void;
+  /** Whether the service has this edit of a window, and so all that it did to the document before. */
+  hasedit(edit: CutEdit, answer: (has: boolean | { refused: string }) => void): void;
   /** Asks for the edits after `seq`; from now on the service knows the writer of this connection. */
   missededits(seq: number, writer: string, answer: (missed: MissedEdits | { refused: string }) => void): void;
 }

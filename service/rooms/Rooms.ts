@@ -1,6 +1,7 @@
 import type { Server as HttpServer, IncomingMessage } from 'node:http';
 import { debuglog, isDeepStrictEqual } from 'node:util';
 import { Server, type Socket } from 'socket.io';
+import { cutEdit } from '#contract/managers/QZ_FeedbackManager.ts';
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import type { Change } from '#contract/rooms/changes.ts';
 import type { Edit, SavedPosition } from '#contract/rooms/edits.ts';
@@ -264,6 +265,12 @@ export class Rooms {
         const edits = this.mayKnow(caller, project, checkShape(count, seq)) ? this.service.edits.after(projectId, seq) : undefined;
         const isKnown = socket.data.takesPatches || !edits?.some(isWithoutWhole);
         return { seq: this.service.edits.last(projectId), edits: isKnown ? edits : undefined };
+      }),
+    );
+    socket.on('hasedit', (edit, answer) =>
+      reply(answer, () => {
+        const { caller, projectId } = socket.data;
+        return this.service.edits.hasOfWindow(caller.project(projectId).id, checkShape(cutEdit, edit));
       }),
     );
     socket.on('timesync', (answer) => reply(answer, () => Date.now()));

@@ -149,6 +149,57 @@ test('what a window saves before it hears of the way back from a backup does not
   await expect.poll(() => ada.evaluate(() => hands.apart.drawer())).toContainEqual(expect.stringContaining('Written after the way back'));
 });
 
+test('whoever had closed their windows long before the service was lost is offered what a backup lacks, each thing as they had written it last', async () => {
+  const windows = await Windows.start(stage, { drawingType: 'mindcove' });
+  onTestFinished(() => windows.end());
+  const ada = await windows.openWith(['QZ_Note2', 'QZ_Text', 'QZ_Button']);
+  const user = JSON.stringify(await windows.addMember('grace@example.com', 'Editor'));
+  const given = { service: windows.url, user, seed: '2', drawingType: 'mindcove' };
+  const home = await stage.openWindow(given);
+  onTestFinished(() => home.context().close());
+  const open = async () => {
+    const page = await stage.openWindow(given, home.context());
+    await page.evaluate(({ id, company }) => hands.open(id, company), windows.project);
+    windows.pages.splice(1, 1, page);
+    await windows.quiet();
+    return page;
+  };
+  const write = async (page: Page, cid: string, text: string) => {
+    const put = ([cid, text]: readonly [string, string]) =>
+      hands.main.editorController.getComponentByCId(cid)?.e2xml.addPropSingle('text', text);
+    await page.evaluate(put, [cid, text] as const);
+    await windows.quiet();
+  };
+  const close = async (page: Page) => {
+    windows.pages.splice(1, 1);
+    await page.close();
+  };
+  const earlier = await open();
+  await write(earlier, 'QZ_Button', 'Long before the backup');
+  await close(earlier);
+  await write(ada, 'QZ_Button', 'Changed by others since');
+  const goBack = await windows.backUp();
+  const morning = await open();
+  await write(morning, 'QZ_Note2', 'After the backup');
+  await write(morning, 'QZ_Text', 'In the morning');
+  await close(morning);
+  const evening = await open();
+  await write(evening, 'QZ_Note2', 'In the evening');
+  await evening.goto('about:blank');
+  await close(evening);
+  const last = await open();
+  expect(await last.evaluate(() => hands.apart.drawer())).toEqual([]);
+  await close(last);
+  await goBack();
+  const after = await open();
+  const words = async () =>
+    (await after.evaluate(() => hands.apart.drawer()))
+      .join('\n')
+      .match(/^[A-Z].*$/gm)
+      ?.toSorted();
+  await expect.poll(words).toEqual(['In the evening', 'In the morning']);
+});
+
 test('whoever has closed their window before the service comes back with a backup is offered what they had written since that', async () => {
   const windows = await Windows.start(stage, { drawingType: 'mindcove' });
   onTestFinished(() => windows.end());

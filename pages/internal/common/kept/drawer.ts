@@ -64,7 +64,12 @@ export async function keep(thing: Pick<KeptWork, 'name' | 'words'> & Partial<Kep
   };
   const password = passwordNow();
   const stored = password ? await seal(kept, password) : kept;
-  await change((store) => store.put(stored));
+  await change((store) => {
+    const putting = store.put(stored);
+    // A page that goes would not be there to end it.
+    store.transaction.commit();
+    return putting;
+  });
   return id;
 }
 

@@ -85,6 +85,8 @@ export function openDrawer(): Promise<KeptWork[]> {
 
 async function readDrawer(): Promise<KeptWork[]> {
   for (const kept of await keptHere()) {
+    // No field waits for what the service has, too.
+    if (kept.storedIn !== undefined) continue;
     // Its user may have written on while it was read.
     const isOld = [...typed.values()].some(({ id }) => id === kept.id) || Number(left.get(kept.id)?.date) > kept.date;
     if (!isOld) left.set(kept.id, kept);

@@ -16,6 +16,7 @@ import { hearPersonas } from '../generating/personas.ts';
 import { hearProgress } from '../generating/progress.ts';
 import type { RoomController } from './RoomController.ts';
 import { receivers } from './receivers.ts';
+import { mostAtEnd } from './set-back.ts';
 
 /** The socket: it connects, joins the room of the project, and comes back after an outage. */
 export const connectingOperations = {
@@ -46,6 +47,7 @@ export const connectingOperations = {
     hearPersonas(this);
     hearProgress(this);
     this.editor.lifetime.addEventListener('abort', () => socket.disconnect(), { once: true });
+    addEventListener('pagehide', () => this.keepKnown(mostAtEnd), { signal: this.editor.lifetime });
   },
 
   /** Joins the project's room, and asks for what was missed. */
