@@ -51,7 +51,9 @@ export async function startTestPost() {
       else answer(address === post.refused ? refusal(550, 'No such user') : null);
     },
     onData: async (stream, session, answer) => {
-      const { to, subject = '', text = '', messageId } = await PostalMime.parse(Buffer.concat(await stream.toArray()));
+      const { to, sender, subject = '', text = '', messageId } = await PostalMime.parse(Buffer.concat(await stream.toArray()));
+      // Some servers take nothing in the name of an address that they do not know as the service's own.
+      if (sender) return answer(refusal(554, 'Sender is not verified'));
       post.ids.push(messageId);
       await post.read();
       if (post.full === 'DATA') return sayFull(session, answer);

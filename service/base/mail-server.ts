@@ -41,7 +41,10 @@ export async function canReach(patience: number): Promise<boolean> {
 export const createMessageId = (): string => `<${randomUUID()}@${hostname}>`;
 
 /** Hands a mail to the mail server. */
-export async function post({ to, ...mail }: Post, patience: { ofGreeting: number; ofReading: number }): Promise<void> {
+export async function post(
+  { to, subject, text, date, messageId }: Post,
+  patience: { ofGreeting: number; ofReading: number },
+): Promise<void> {
   const { createTransport } = await import('nodemailer');
   const { url, host, port, secure } = findServer();
   const isSecret = (secure || url.username !== '') && !isOnThisMachine(url);
@@ -60,7 +63,7 @@ export async function post({ to, ...mail }: Post, patience: { ofGreeting: number
     socketTimeout: patience.ofReading,
   });
   const from = process.env.QZ_MAIL_SENDER || `Quazel <quazel@${hostname}>`;
-  const send = () => server.sendMail({ from, to: { name: '', address: to }, ...mail });
+  const send = () => server.sendMail({ from, to: { name: '', address: to }, subject, text, date, messageId });
   try {
     await send().catch(async (error: MailError) => {
       if (!isTurnedAway(error)) throw error;
