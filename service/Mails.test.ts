@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, utimesSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -224,6 +224,16 @@ test('whoever gets a mail again, since the server hung up on it, sees it once', 
   await mails.sendWaiting();
   expect(post.ids).toEqual(Array(3).fill(expect.stringMatching(/^<.+@.+>$/)));
   expect(new Set(post.ids).size).toBe(1);
+});
+
+test('a mail that an earlier version has left in the outbox goes, whatever its subject quotes', async () => {
+  const { outbox, mails } = newOutbox();
+  const post = await startTestPost();
+  const headers =
+    'To: bert@example.com\nSubject: Grüße\u2028Ada\nDate: Sat, 02 Jan 2027 09:00:00 GMT\nContent-Type: text/plain; charset=utf-8';
+  writeFileSync(join(outbox, 'earlier.eml'), `${headers}\n\nLine one\n`);
+  await mails.sendWaiting();
+  expect(post.taken).toEqual([{ to: 'bert@example.com', subject: expect.stringMatching(/^Grüße\sAda$/), text: 'Line one' }]);
 });
 
 test('the hour of a link to a new password begins when the mail server takes the mail', async () => {

@@ -234,7 +234,7 @@ export const quoted = (words: string): string => words.replaceAll(/^|\r?\n|[\r\u
 const keyOf = (to: string, by = to) => `${by} ${to}`.toLowerCase();
 
 function readMail(file: string) {
-  const written = /^To: (.*)\nSubject: (.*)\nDate: (.*)\n(?:Message-ID: (.*)\n)?.*\n(?:Sender: (.*)\n)?\n([\s\S]*)\n$/;
+  const written = /^To: (.*)\nSubject: ([^\n]*)\nDate: (.*)\n(?:Message-ID: (.*)\n)?.*\n(?:Sender: (.*)\n)?\n([\s\S]*)\n$/;
   const [, to = '', subject = '', date = '', messageId, sender = '', text = ''] = written.exec(readFileSync(file, 'utf8')) ?? [];
   return { to, subject, date, messageId, sender, text };
 }
