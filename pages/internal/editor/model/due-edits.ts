@@ -11,16 +11,8 @@ const due = new Set<() => void>();
 const atOnce = 30;
 
 /**
- * Makes an edit in a task of its own, so that the window answers before it. Whatever the user does next comes after it, and so does what saves
- * the page or leaves it.
- */
-export function makeSoon(edit: () => void): void {
-  setTimeout(makeLater(edit));
-}
-
-/**
- * The same for an edit that takes long to work out: the window answers between the steps of that. When the user does something else before their
- * end, the edit makes do with what they have found.
+ * Works out an edit that takes long while the window answers, and makes it then. Whatever the user does next comes after it, and so does what
+ * saves the page or leaves it: then the edit makes do with what its steps have found.
  */
 export async function makeInTurns(steps: InSteps<void>, edit: () => void): Promise<void> {
   const make = makeLater(edit);
@@ -43,6 +35,17 @@ function makeLater(edit: () => void): () => void {
   for (const deed of deeds) addEventListener(deed, make, { capture: true, signal: made.signal });
   joinUnfinished({ store: make }, made.signal);
   return make;
+}
+
+/**
+ * What others have done to a long text is worked out after the edits that are due: made in the middle of that, they would have it done again at
+ * once.
+ */
+export async function afterDueEdits(work: () => Promise<void>): Promise<void> {
+  do {
+    while (due.size > 0) await takeTurns();
+    await work();
+  } while (due.size > 0);
 }
 
 /** Call it before something that the user has not just done in this window takes components away, or goes by the undo steps. */

@@ -4,6 +4,7 @@ import type { Change, ChangeFields, CopiedItem } from '#contract/rooms/changes.t
 import type { Edit, EditFields, NumberedEdit } from '#contract/rooms/edits.ts';
 import { type Reordering, reorder } from '#contract/rooms/reorder.ts';
 import { singleMoves } from '#contract/rooms/single-moves.ts';
+import { afterDueEdits } from '../model/due-edits.ts';
 import { takePageSize } from '../model/page-size.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
@@ -111,8 +112,8 @@ export class SharedPage {
     if (!isPlainData(change) || !isProperty(change) || actOf(change)) return;
     const { cid, propName } = change;
     const component = this.page.getComponentByCID(cid);
-    if (!component || !isMerged(component, propName)) return;
-    await workOut(component, change, this.ownTo(change), valueBelowPreview(component, propName));
+    if (!component?.partlyRead || !isMerged(component, propName)) return;
+    await afterDueEdits(() => workOut(component, change, this.ownTo(change), valueBelowPreview(component, propName)));
   }
 
   private ownTo({ cid, propName }: Change<'propSingle' | 'propArray' | 'propObject'>) {

@@ -149,6 +149,12 @@ export abstract class PowerUp<Document = unknown, Table extends DocumentChanges<
     return this.parsed.document;
   }
 
+  /** The document that was read last, with its text: others may have changed that since. */
+  protected get lastRead(): { readonly text: string; readonly document: Document } | undefined {
+    const { text = '', document } = this.parsed ?? {};
+    return document && { text, document };
+  }
+
   /** Whether the user only looks, for a kind that shows viewers something else than editors. */
   protected get isWatched(): boolean {
     return false;

@@ -33,15 +33,15 @@ import { listenToClipboard } from '../base/clipboard-events.ts';
 import { goOnAt, type LeftCell, leftCell } from '../base/left-cell.ts';
 import { type ContentSize, PowerUp, powerUpFont } from '../base/PowerUp.ts';
 import { revealInside } from '../tree/reveal.ts';
-import { arrangedBetween, arrangedBy, arranging, exchangeArranged, longText, sheetsOf } from './arranging.ts';
+import { arrangedBetween, arrangedBy, arranging, exchangeArranged, longSteps, longText, type Shown, sheetsOf } from './arranging.ts';
 import { changeSoon } from './change-soon.ts';
 import { takeSheetClipboard } from './clipboard.ts';
 import { parseDelimitedText, rowsToSpreadsheetData } from './delimited.ts';
 import { drawGrid } from './draw-grid.ts';
 import { handleCopyCSV, handleExportCSV, handleExportXLSX } from './files/exporting.ts';
-import { exchangeFilled, writeCell } from './filling.ts';
+import { exchangeFilled } from './filling.ts';
 import { pressSheetKey, sheetKeys } from './keys.ts';
-import { readPartly, writtenBy } from './partly-read.ts';
+import { readPartly, writing, writtenBy } from './partly-read.ts';
 import { metAt } from './pointer.ts';
 import { loadFormulas, Results } from './Results.ts';
 import { SheetCellField } from './SheetCellField.ts';
@@ -50,7 +50,7 @@ import { SheetText } from './SheetText.ts';
 import { SheetView } from './SheetView.ts';
 import { columnWidth, headWidth, isDrawnWhole, sheetSize, sizeAround } from './sizes.ts';
 import { toldCells } from './telling.ts';
-import { asWritten, noteStrayed } from './text-order.ts';
+import { asWritten, noteStrayed, writeCell } from './text-order.ts';
 
 export { QZ_Spreadsheet_IDQuickSettings, QZ_Spreadsheet_IDSettings } from './panels.ts';
 
@@ -108,7 +108,11 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
     return drawGrid(this, sheet);
   }
 
-  override readonly partlyRead = readPartly((text) => (text === this.data ? this.document : undefined));
+  private readonly lastShown = (text: string): Shown | undefined => {
+    const sheet = text === this.data ? this.document : undefined;
+    return sheet ? { text, sheet } : this.lastRead && { text: this.lastRead.text, sheet: this.lastRead.document };
+  };
+  override readonly partlyRead = readPartly(this.lastShown);
 
   override changedText(name: keyof typeof spreadsheetChanges, fields: readonly unknown[]): string | undefined {
     const { document: sheet } = this;
@@ -117,17 +121,16 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
     return sheet && (isArranging(name) ? arrangedBy(make, asWritten(sheet, this.data), this.data) : writtenBy(make, sheet, this.data));
   }
 
-  /** The same in steps, for one that makes lines come, go or move; nothing for others. */
-  changingText(name: keyof typeof spreadsheetChanges, fields: readonly unknown[]): InSteps<string> | undefined {
-    if (!isArranging(name)) return undefined;
+  /** The same in steps. */
+  changingText(name: keyof typeof spreadsheetChanges, fields: readonly unknown[]): InSteps<string | undefined> {
     const change = spreadsheetChanges[name] as (sheet: Worksheet, ...fields: readonly unknown[]) => void;
     const { data: text } = this;
-    const { sheetOf } = sheetsOf(text, (text) => (text === this.data ? this.document : undefined));
+    const { sheetOf } = sheetsOf(text, this.lastShown);
     const make = (draft: Worksheet) => {
       change(draft, ...fields);
       return undefined;
     };
-    return arranging(make, sheetOf, text);
+    return isArranging(name) ? arranging(make, sheetOf, text) : writing(make, sheetOf, text);
   }
 
   /** Only sizes are previewed, while one drags them. */
@@ -137,6 +140,11 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
   }
 
   protected override changedDocument(sheet: Worksheet, before: string, after: string): Worksheet | undefined {
+    return this.exchanged(sheet, before, after) ?? this.written(sheet, before, after) ?? this.changedAround(sheet, before, after);
+  }
+
+  /** A change of very many cells or of lines, which was worked out here, or is taken back. */
+  private exchanged(sheet: Worksheet, before: string, after: string): Worksheet | undefined {
     const [filled, cells = []] = exchangeFilled(sheet, before, after) ?? [];
     if (filled) {
       this.results.followAll(cells);
@@ -145,7 +153,11 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
     const arranged = exchangeArranged(sheet, before, after);
     const difference = arranged && arrangedBetween(before, after);
     if (difference) this.results.carry(sheet, arranged, [difference[0].cells, difference[1].cells]);
-    if (arranged) return arranged;
+    return arranged;
+  }
+
+  /** A change of few cells. */
+  private written(sheet: Worksheet, before: string, after: string): Worksheet | undefined {
     const [old, now, strayed = []] = SheetText.difference(before, after) ?? [];
     if (!old || !now) return undefined;
     noteStrayed(sheet, strayed);
@@ -155,6 +167,16 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
     }
     this.results.follow(old, now);
     return { ...sheet, ...SheetText.of(after)?.extent };
+  }
+
+  /** Somebody has written in a few cells while somebody else has changed very much of the sheet. */
+  private changedAround(sheet: Worksheet, before: string, after: string): Worksheet | undefined {
+    const isNear = (one: string, other: string) => SheetText.difference(one, other) !== undefined;
+    const [from, to] = longSteps().find(([from, to]) => isNear(before, from) && isNear(to, after)) ?? [];
+    if (from === undefined || to === undefined) return undefined;
+    const first = this.written(sheet, before, from);
+    const next = first && this.exchanged(first, from, to);
+    return next && this.written(next, to, after);
   }
 
   override withIds(value: unknown): unknown {

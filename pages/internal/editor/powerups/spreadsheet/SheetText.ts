@@ -2,6 +2,7 @@ import { encodedJSON } from '#contract/powerups/document.ts';
 import { isFormula } from '#contract/powerups/spreadsheet/formats.ts';
 import { lineNames, ofCells } from '#contract/powerups/spreadsheet/lines.ts';
 import type { Worksheet } from '#contract/powerups/spreadsheet.ts';
+import type { InSteps } from '#editor/model/sharing/in-steps.ts';
 import { isSame } from '#editor/model/values.ts';
 import { differingEntries, endOfValue, type Span } from './entries.ts';
 
@@ -107,11 +108,13 @@ export class SheetText {
   }
 
   /** The text after a change of very many cells, or of sizes. All but these sections stays as it is written. */
-  withSections(changed: Readonly<Partial<Record<Section, object>>>, extent: Extent, sizes?: Sizes): string {
+  *withSections(changed: Readonly<Partial<Record<Section, object>>>, extent: Extent, sizes?: Sizes): InSteps<string> {
     let next = this.withExtent(extent);
     for (const section of sections) {
       const { [section]: cells } = changed;
-      if (cells) next = next.replaced(section, next.spans[section], encoded(JSON.stringify(cells).slice(1, -1)));
+      if (!cells) continue;
+      yield;
+      next = next.replaced(section, next.spans[section], encoded(JSON.stringify(cells).slice(1, -1)));
     }
     if (sizes) next = next.withSizes(sizes);
     return remember(next.text, next).text;

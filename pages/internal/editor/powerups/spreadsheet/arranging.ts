@@ -7,7 +7,7 @@ import { readSheet, type Worksheet } from '#contract/powerups/spreadsheet.ts';
 import { finish, type InSteps } from '#editor/model/sharing/in-steps.ts';
 import { writePatch } from '#editor/model/sharing/patch.ts';
 import { isSame } from '#editor/model/values.ts';
-import { asWritten } from './text-order.ts';
+import { asWritten, sheetNear } from './text-order.ts';
 
 /** What a sheet has by the lasting names of its lines, as far as it matters. */
 type Part = Pick<NamedSheet, 'cells'> & Partial<Pick<NamedSheet, 'rows' | 'cols'>>;
@@ -54,25 +54,42 @@ export const arrangedBy = (
   return finish(arranging(atOnce, () => sheet, text, seen, write));
 };
 
+/** A text with what it holds. */
+export interface Shown {
+  readonly text: string;
+  readonly sheet: Worksheet;
+}
+
 /**
- * Answers the sheet of a text, also when that is shown no more, as the text before an undo: then it is read once. `shown` answers the one that
- * shows, if the text is its.
+ * Answers the sheet of a text, also when that is shown no more, as the text before an undo. Where only some cells of the one that `shown`
+ * answers differ, the others are shared with it; else it is read once.
  */
-export function sheetsOf(text: string, shown: (text: string) => Worksheet | undefined) {
-  let own: Worksheet | undefined;
+export function sheetsOf(text: string, shown: (text: string) => Shown | undefined) {
+  let own: { readonly of?: Worksheet; readonly sheet: Worksheet } | undefined;
+  const find = (): Worksheet | undefined => {
+    const present = shown(text);
+    if (present?.text === text) return asWritten(present.sheet, text);
+    // What is shared may have changed since.
+    if (own?.of && own.of !== present?.sheet) own = undefined;
+    const near = own || !present ? undefined : sheetNear(asWritten(present.sheet, present.text), present.text, text);
+    if (present && near) own = { of: present.sheet, sheet: near };
+    return own?.sheet;
+  };
   return {
     sheetOf(): Worksheet {
-      const present = shown(text);
-      if (present) return asWritten(present, text);
-      own ??= readSheet(encodedJSON.read(text));
-      return own;
+      const found = find();
+      if (found) return found;
+      const sheet = readSheet(encodedJSON.read(text));
+      own = { sheet };
+      return sheet;
     },
     /** Reads it in steps of its own, where it has to be read. */
     *reading(): InSteps<void> {
-      if (own || shown(text)) return;
+      if (find()) return;
+      yield;
       const value = encodedJSON.read(text);
       yield;
-      own = readSheet(value);
+      own = { sheet: readSheet(value) };
       yield;
     },
   };
@@ -128,6 +145,10 @@ export function exchangeArranged(sheet: Worksheet, before: string, after: string
 export const isLongStep = (before: string, after: string): boolean =>
   after.length > longText &&
   recent.some(({ before: old, after: now }) => (old === before && now === after) || (old === after && now === before));
+
+/** The last long steps, forward and back. */
+export const longSteps = (): readonly (readonly [from: string, to: string])[] =>
+  recent.flatMap(({ before, after }) => [[before, after] as const, [after, before] as const]).filter(([, to]) => to.length > longText);
 
 export function arrangedBetween(before: string, after: string): Difference | undefined {
   for (const { before: old, after: now, differences } of recent) {

@@ -22,7 +22,9 @@ async function fillColumn() {
   room.followTree({ seq: 0, edits: [] });
   await room.followPage(page, { seq: 0, edits: [] });
   const tasks: (() => void)[] = [];
-  const wait = vi.spyOn(window, 'setTimeout').mockImplementation(((task: () => void) => tasks.push(task)) as never);
+  const wait = vi
+    .spyOn(scheduler as Scheduler, 'postTask')
+    .mockImplementation(() => new Promise((resolve) => tasks.push(resolve as () => void)));
   changeSoon(spreadsheet, 'setcells', [{ values: column('B', 'Checked') }]);
   wait.mockRestore();
   const filled = () => (page.getComponentByCID('k') as QZ_Spreadsheet_ID | null)?.document?.data[`B${rows}`];
@@ -51,7 +53,7 @@ test.each<[string, Meanwhile]>([
   const given = await fillColumn();
   await happen(given);
   given.goOn();
-  expect(given.filled()).toBe('Checked');
+  await expect.poll(given.filled).toBe('Checked');
   expect(given.room.own.of(given.page.eid)).toHaveLength(1);
 });
 

@@ -1,6 +1,6 @@
 import type { FieldsOf } from '#contract/powerups/document.ts';
 import type { spreadsheetChanges } from '#contract/powerups/spreadsheet.ts';
-import { makeInTurns, makeSoon } from '#editor/model/due-edits.ts';
+import { makeInTurns } from '#editor/model/due-edits.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { finish, type InSteps } from '#editor/model/sharing/in-steps.ts';
 import { mergeProperty } from '#editor/model/sharing/merge.ts';
@@ -10,8 +10,8 @@ import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
 type Changes = typeof spreadsheetChanges;
 
 /**
- * Does a change that touches very much of a large sheet in tasks of their own, so that the window answers in between: it is worked out first, in
- * turns where it goes through all cells, and made then (`makeSoon`). `then` runs when it is made.
+ * Does a change that touches very much of a large sheet in tasks of their own, so that the window answers in between: it is worked out first,
+ * and made then. `then` runs when it is made.
  */
 export function changeSoon<Name extends keyof Changes>(
   spreadsheet: QZ_Spreadsheet_ID,
@@ -19,8 +19,7 @@ export function changeSoon<Name extends keyof Changes>(
   fields: FieldsOf<Changes[Name]>,
   then = () => {},
 ): void {
-  const { data: before } = spreadsheet;
-  const isLong = before.length > longText && !spreadsheet.isReadonly;
+  const { data: before, isReadonly } = spreadsheet;
   const make = (after: string) => {
     if (!spreadsheet.onPage) return;
     QZ_ChangeManager.edit([spreadsheet], () => {
@@ -30,23 +29,23 @@ export function changeSoon<Name extends keyof Changes>(
     });
     then();
   };
-  const steps = isLong ? spreadsheet.changingText(name, fields) : undefined;
-  if (steps) {
-    let after = before;
-    const working = (function* (): InSteps<void> {
-      after = yield* steps;
-    })();
-    void makeInTurns(working, () => {
-      // The user goes on, and what is left of it is worked out at once.
-      finish(working);
-      make(after);
-    });
-    return;
-  }
-  const after = isLong ? spreadsheet.changedText(name, fields) : undefined;
-  if (after !== undefined) makeSoon(() => make(after));
-  else {
+  const atOnce = () => {
     spreadsheet.change(name, ...fields);
     then();
+  };
+  if (before.length <= longText || isReadonly || !spreadsheet.document) {
+    atOnce();
+    return;
   }
+  let after: string | undefined;
+  const steps = spreadsheet.changingText(name, fields);
+  const working = (function* (): InSteps<void> {
+    after = yield* steps;
+  })();
+  void makeInTurns(working, () => {
+    // The user goes on, and what is left of it is worked out at once.
+    finish(working);
+    if (after === undefined) atOnce();
+    else make(after);
+  });
 }

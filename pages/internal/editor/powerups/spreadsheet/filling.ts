@@ -4,10 +4,11 @@ import { isFormula } from '#contract/powerups/spreadsheet/formats.ts';
 import { lineNames, linesOf, type ofCells } from '#contract/powerups/spreadsheet/lines.ts';
 import { nameReferences } from '#contract/powerups/spreadsheet/references.ts';
 import { formulasIn, type Worksheet } from '#contract/powerups/spreadsheet.ts';
+import type { InSteps } from '#editor/model/sharing/in-steps.ts';
 import { isSame } from '#editor/model/values.ts';
 import { noteArranged } from './arranging.ts';
 import { type Extent, type Section, SheetText, type Sizes } from './SheetText.ts';
-import { asWritten, noteStrayed } from './text-order.ts';
+import { asWritten, copyOf, noteStrayed, writeCell } from './text-order.ts';
 
 type CellKind = (typeof ofCells)[number];
 
@@ -36,7 +37,12 @@ const recent: Filled[] = [];
  * The text of a sheet after a change of very many cells, or of the sizes of its lines: only whole sections of it are written anew, and what that
  * has changed is known then. Lines come at the end alone. An undefined value empties its cell.
  */
-export function fill(values: ReadonlyMap<CellKind, ReadonlyMap<string, unknown>>, frame: Frame, shown: Worksheet, text: string): string {
+export function* filling(
+  values: ReadonlyMap<CellKind, ReadonlyMap<string, unknown>>,
+  frame: Frame,
+  shown: Worksheet,
+  text: string,
+): InSteps<string> {
   const sheet = asWritten(shown, text);
   const sections: Partial<Record<Section, Record<string, unknown>>> = {};
   const cells: FilledCell[] = [];
@@ -61,9 +67,10 @@ export function fill(values: ReadonlyMap<CellKind, ReadonlyMap<string, unknown>>
   if (hasFormulas) sections.formulas = formulasIn((sections.data ?? {}) as Worksheet['data']);
   const frames = [frameOf(sheet), frame] as const;
   const isSized = !isSame(sizesOf(sheet), sizesOf(frame));
-  const after =
-    SheetText.of(text)?.withSections(sections, extentOf(frame), isSized ? frame : undefined) ??
-    encodedJSON.write({ ...sheet, ...frame, formulas: formulasIn(sheet.data), ...sections });
+  const stored = SheetText.of(text);
+  const after = stored
+    ? yield* stored.withSections(sections, extentOf(frame), isSized ? frame : undefined)
+    : encodedJSON.write({ ...sheet, ...frame, formulas: formulasIn(sheet.data), ...sections });
   noteArranged(text, after, () => differenceOf(cells, frames, isSized));
   recent.unshift({ before: text, after, cells, frames });
   recent.splice(3);
@@ -81,15 +88,6 @@ export function exchangeFilled(sheet: Worksheet, before: string, after: string):
   if (isBack) noteStrayed(sheet, new Set(cells.flatMap(({ kind, before }) => (before === undefined ? kind : []))));
   const { lines: _, ...others } = sheet;
   return [{ ...others, ...found.frames[isBack ? 0 : 1] }, cells];
-}
-
-export function writeCell(sheet: Worksheet, kind: CellKind, id: string, value: unknown): void {
-  const cells: Record<string, unknown> = sheet[kind];
-  if (value === undefined) delete cells[id];
-  else cells[id] = value;
-  if (kind !== 'data') return;
-  if (isFormula(value)) sheet.formulas[id] = value;
-  else if (id in sheet.formulas) delete sheet.formulas[id];
 }
 
 /** By the lasting names of lines. */
@@ -119,10 +117,3 @@ function differenceOf(
 const extentOf = ({ rows, cols, lines }: Frame): Extent => ({ rows, cols, ...(lines && { lines }) });
 const sizesOf = ({ columnWidths, rowHeights }: Sizes): Sizes => ({ columnWidths, rowHeights });
 const frameOf = (sheet: Frame): Frame => ({ ...extentOf(sheet), ...sizesOf(sheet) });
-
-/** Of a large record, this takes half as long as to spread it. */
-function copyOf(record: Readonly<Record<string, unknown>>): Record<string, unknown> {
-  const copy: Record<string, unknown> = {};
-  for (const name of Object.keys(record)) copy[name] = record[name];
-  return copy;
-}

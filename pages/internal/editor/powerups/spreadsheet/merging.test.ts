@@ -4,9 +4,10 @@ import { lineNames } from '#contract/powerups/spreadsheet/lines.ts';
 import { emptySheet, readSheet, type SheetAxis, sheetForm, spreadsheetChanges, type Worksheet } from '#contract/powerups/spreadsheet.ts';
 import type { Change } from '#contract/rooms/changes.ts';
 import { withoutWhole } from '#contract/rooms/without-whole.ts';
+import { finish } from '#editor/model/sharing/in-steps.ts';
 import { mergeProperty, valueAfter, valueAfterCrossing, withPatch } from '#editor/model/sharing/merge.ts';
 import { randomNumbers } from '#editor/testing/random-edits.ts';
-import { fill } from './filling.ts';
+import { filling } from './filling.ts';
 import { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
 
 interface Written {
@@ -58,7 +59,7 @@ test('whoever writes, whoever does so at the same time and whoever comes later h
     const spreadsheet = new QZ_Spreadsheet_ID();
     spreadsheet.spreadsheetData = text;
     // What the other windows have noted is not at hand here.
-    for (let time = 0; time < 4; time++) fill(new Map(), emptySheet(), emptySheet(), '');
+    for (let time = 0; time < 4; time++) finish(filling(new Map(), emptySheet(), emptySheet(), ''));
     return Object.assign(spreadsheet, { shown: spreadsheet.document });
   };
   for (let time = 0; time < 300; time++) {

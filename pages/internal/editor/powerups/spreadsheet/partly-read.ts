@@ -12,12 +12,12 @@ import {
 } from '#contract/powerups/spreadsheet/lines.ts';
 import { nameReferences, placeReferences } from '#contract/powerups/spreadsheet/references.ts';
 import { rearranging, type Worksheet } from '#contract/powerups/spreadsheet.ts';
-import type { InSteps } from '#editor/model/sharing/in-steps.ts';
+import { finish, type InSteps } from '#editor/model/sharing/in-steps.ts';
 import type { PartlyRead } from '#editor/model/sharing/merge.ts';
 import { applyPatch, type Patch } from '#editor/model/sharing/patch.ts';
 import { isSame } from '#editor/model/values.ts';
-import { arrangedBetween, arrangedTo, arranging, isLongStep, recalled, sheetsOf } from './arranging.ts';
-import { fill } from './filling.ts';
+import { arrangedBetween, arrangedTo, arranging, isLongStep, recalled, type Shown, sheetsOf } from './arranging.ts';
+import { type Frame, filling } from './filling.ts';
 import { type Cells, mostCells, SheetText } from './SheetText.ts';
 
 type Names = ReturnType<typeof lineNames>;
@@ -28,9 +28,10 @@ const longPatch = 20 * mostCells;
 
 /**
  * Merges what people write in cells, and the lines that come, go and move, without reading the whole text. The patches are those of
- * `NamedSheet`. `shown` answers what a text holds, if it is the present one.
+ * `NamedSheet`. `shown` answers what a text holds, if it is the present one,
+ * or else what was shown last.
  */
-export const readPartly = (shown: (text: string) => Worksheet | undefined): PartlyRead => ({
+export const readPartly = (shown: (text: string) => Shown | undefined): PartlyRead => ({
   recalled,
   isLongStep,
 
@@ -130,7 +131,7 @@ function* writtenInto(
   const values = new Map(ofCells.map((kind) => [kind, new Map<string, unknown>()]));
   for (const [kind, id, value] of placed) values.get(kind)?.set(id, value);
   const { rows, cols, lines: named } = grownTo;
-  return fill(values, { rows, cols, ...(named && { lines: named }), ...sizes }, sheet, text);
+  return yield* filling(values, { rows, cols, ...(named && { lines: named }), ...sizes }, sheet, text);
 }
 
 /** The names of lines that a patch takes away. */
@@ -155,7 +156,35 @@ function named(cells: Cells, names: Names): Cells {
 const placesOf = (names: readonly string[]) => new Map(names.map((name, index) => [name, index]));
 
 /** The text of a sheet after a change that writes in cells or sizes lines, and does no more; nothing for one that goes through all cells. */
-export function writtenBy(change: (sheet: Worksheet) => unknown, sheet: Worksheet, text: string): string | undefined {
+export const writtenBy = (change: (sheet: Worksheet) => unknown, sheet: Worksheet, text: string): string | undefined =>
+  finish(writing(change, () => sheet, text));
+
+/** The same in steps. `sheetOf` is asked anew after each: somebody may have written in the sheet meanwhile. */
+export function* writing(change: (sheet: Worksheet) => unknown, sheetOf: () => Worksheet, text: string): InSteps<string | undefined> {
+  let sheet: Worksheet;
+  let noted: ReturnType<typeof noteChange>;
+  do {
+    sheet = sheetOf();
+    noted = noteChange(change, sheet);
+    yield;
+  } while (noted && sheet !== sheetOf());
+  if (!noted) return undefined;
+  const { values, frame } = noted;
+  const { rowHeights, columnWidths, ...extent } = frame;
+  const count = [...values.values()].reduce((sum, { size }) => sum + size, 0);
+  const isSized = !isSame(rowHeights, sheet.rowHeights) || !isSame(columnWidths, sheet.columnWidths);
+  const stored = count > mostCells || isSized ? undefined : SheetText.of(text);
+  // A sheet that was pasted or made by the AI has another form until its first change.
+  if (!stored) return yield* filling(values, frame, sheet, text);
+  const cells = [...values].flatMap(([kind, ofKind]) => [...ofKind].map(([id, value]) => [`${kind} ${id}`, value]));
+  return stored.with(Object.fromEntries(cells), extent);
+}
+
+/** What a change writes, without doing it to the sheet. */
+function noteChange(
+  change: (sheet: Worksheet) => unknown,
+  sheet: Worksheet,
+): { readonly values: ReadonlyMap<CellKind, ReadonlyMap<string, unknown>>; readonly frame: Frame } | undefined {
   const values = new Map<CellKind, Map<string, unknown>>();
   const noting = (kind: CellKind) => {
     const written = new Map<string, unknown>();
@@ -191,12 +220,5 @@ export function writtenBy(change: (sheet: Worksheet) => unknown, sheet: Workshee
     return undefined;
   }
   const { rows, cols, lines, rowHeights, columnWidths } = draft;
-  const extent = { rows, cols, ...(lines && { lines }) };
-  const count = [...values.values()].reduce((sum, { size }) => sum + size, 0);
-  const isSized = !isSame(rowHeights, sheet.rowHeights) || !isSame(columnWidths, sheet.columnWidths);
-  const stored = count > mostCells || isSized ? undefined : SheetText.of(text);
-  // A sheet that was pasted or made by the AI has another form until its first change.
-  if (!stored) return fill(values, { ...extent, rowHeights, columnWidths }, sheet, text);
-  const cells = [...values].flatMap(([kind, ofKind]) => [...ofKind].map(([id, value]) => [`${kind} ${id}`, value]));
-  return stored.with(Object.fromEntries(cells), extent);
+  return { values, frame: { rows, cols, ...(lines && { lines }), rowHeights, columnWidths } };
 }
