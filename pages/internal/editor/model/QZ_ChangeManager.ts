@@ -1,16 +1,17 @@
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { ReplayAction } from '#contract/rooms/changes.ts';
-import { makeDueEdits } from './due-edits.ts';
+import { makeDueEdits, makeInTurns } from './due-edits.ts';
 import { isPresent } from './PropertyStore.ts';
 import type { QZ_Component } from './QZ_Component.ts';
 import type { QZ_Page } from './QZ_Page.ts';
 import { openPage, services, withPageOpen } from './services.ts';
+import { finish, type InSteps } from './sharing/in-steps.ts';
 import { shareStep } from './sharing/share-step.ts';
 import { followEdit, followReplay, keepGroupEnds, restackAfter } from './undo/follow-edit.ts';
 import { isBehind } from './undo/front.ts';
 import { hasLeftInUse } from './undo/in-use.ts';
 import { keepThreadsOnce, releaseThreads } from './undo/one-thread.ts';
-import { QZ_MetaUndo } from './undo/QZ_MetaUndo.ts';
+import { entriesIn, QZ_MetaUndo } from './undo/QZ_MetaUndo.ts';
 import { QZ_PropUndo } from './undo/QZ_PropUndo.ts';
 import type { QZ_UndoDAO } from './undo/QZ_UndoDAO.ts';
 import { endPreview, gather, joinStep, previewStep, withoutPreview } from './undo/step.ts';
@@ -66,6 +67,29 @@ export const QZ_ChangeManager = {
   /** The replayed entry, null when there is none, nothing while undoing is blocked. What is open in front of the page keeps it to itself. */
   execUndo: (): QZ_UndoDAO | null | undefined => replayLast('undo', 'redo'),
   execRedo: (): QZ_UndoDAO | null | undefined => replayLast('redo', 'undo'),
+
+  /**
+   * Undoes or redoes what a user asks for. Where the last step has changed very much of a long text, in which others may have written since, the
+   * window answers while it is worked out. `then` hears what `execUndo` and `execRedo` answer.
+   */
+  replaySoon(from: 'undo' | 'redo', then?: (entry: QZ_UndoDAO | null | undefined) => void): void {
+    makeDueEdits();
+    const replay = () => {
+      const entry = from === 'undo' ? QZ_ChangeManager.execUndo() : QZ_ChangeManager.execRedo();
+      then?.(entry);
+    };
+    const last = openPage()?.[from].at(-1);
+    const steps = (last ? entriesIn(last) : []).flatMap((entry) => (entry instanceof QZ_PropUndo && entry.ahead) || []);
+    const ahead = (function* (): InSteps<void> {
+      for (const each of steps) yield* each;
+    })();
+    const replayAfterAll = () => {
+      finish(ahead);
+      replay();
+    };
+    if (steps.length > 0) void makeInTurns(ahead, replayAfterAll);
+    else replay();
+  },
 
   /** Takes back steps of a page, wherever they stand among the others. That is a step of its own. */
   takeBack(page: QZ_Page, steps: readonly QZ_UndoDAO[]): void {

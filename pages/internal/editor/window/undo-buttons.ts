@@ -7,10 +7,12 @@ import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 export function undoButtons({ page, EDITOR, isEditing }: EditorController): unknown {
   if (!EDITOR) return nothing;
   const style = isEditing ? nothing : 'visibility: hidden';
-  return html`<button class="qz-tool" style=${style} aria-label="Undo" ?disabled=${!page?.undo.length} @click=${QZ_ChangeManager.execUndo}>
+  const undo = () => QZ_ChangeManager.replaySoon('undo');
+  const redo = () => QZ_ChangeManager.replaySoon('redo');
+  return html`<button class="qz-tool" style=${style} aria-label="Undo" ?disabled=${!page?.undo.length} @click=${undo}>
       ${icon('arrow-back-up')}
     </button>
-    <button class="qz-tool" style=${style} aria-label="Redo" ?disabled=${!page?.redo.length} @click=${QZ_ChangeManager.execRedo}>
+    <button class="qz-tool" style=${style} aria-label="Redo" ?disabled=${!page?.redo.length} @click=${redo}>
       ${icon('arrow-forward-up')}
     </button>`;
 }

@@ -3,7 +3,6 @@ import { announce } from '#common/widgets/announce.ts';
 import { alignCommands, alignOrder } from '#stage/align-commands.ts';
 import { arrangeCommands } from '#stage/arrange-commands.ts';
 import { isGroup, isLocked } from '../../model/PropertyStore.ts';
-import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { EditorController } from '../EditorController.ts';
 import { pasteFromSystem } from '../edit/copying.ts';
 import { groupComponents, ungroupComponents } from '../edit/grouping.ts';
@@ -109,14 +108,14 @@ export const canvasCommands = {
     icon: 'arrow-back-up',
     keys: ['Ctrl+z'],
     isIdle: ({ page }) => !page?.undo.length,
-    run: sayingStep('Undone', 'Nothing to undo', QZ_ChangeManager.execUndo),
+    run: sayingStep('Undone', 'Nothing to undo', 'undo'),
   },
   redo: {
     label: 'Redo',
     icon: 'arrow-forward-up',
     keys: ['Ctrl+y', 'Ctrl+Shift+z'],
     isIdle: ({ page }) => !page?.redo.length,
-    run: sayingStep('Redone', 'Nothing to redo', QZ_ChangeManager.execRedo),
+    run: sayingStep('Redone', 'Nothing to redo', 'redo'),
   },
   save: { label: 'Save', keys: ['Ctrl+s'], run: (editor) => editor.save() },
   selectAll: {

@@ -1,7 +1,7 @@
 import { announce } from '#common/widgets/announce.ts';
 import { saying as sayingOf } from '#common/widgets/saying.ts';
 import { toldItems } from '../../components/base/told.ts';
-import type { QZ_UndoDAO } from '../../model/undo/QZ_UndoDAO.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { EditorController } from '../EditorController.ts';
 
 type Run = (editor: EditorController) => unknown;
@@ -13,9 +13,6 @@ export const saying = (done: string, run: Run): Run => sayingOf(done, run, nameO
 
 /** The same for an undo or redo, which may find nothing. */
 export const sayingStep =
-  (done: string, nothing: string, run: () => QZ_UndoDAO | null | undefined): Run =>
-  () => {
-    const entry = run();
-    if (entry !== undefined) announce(entry ? done : nothing);
-    return entry;
-  };
+  (done: string, nothing: string, from: 'undo' | 'redo'): Run =>
+  () =>
+    QZ_ChangeManager.replaySoon(from, (entry) => entry !== undefined && announce(entry ? done : nothing));

@@ -75,8 +75,8 @@ export function* wayBackIn(owner: Owner, name: string, before: string, after: st
 export const isLongStep = (owner: Owner, name: string, before: string, after: string): boolean =>
   !isWords(owner, name) && 'partlyRead' in owner && owner.partlyRead?.isLongStep?.(before, after) === true;
 
-export const goBackIn = (owner: Owner, name: string, back: string, current: string): string =>
-  patchedText(current, back, current, formOf(owner, name));
+export const goingBackIn = (owner: Owner, name: string, back: string, current: string): InSteps<string> =>
+  patchingText(current, back, current, formOf(owner, name));
 
 /** The keys under which the kind keeps lists of texts that are merged too. */
 export const setsOf = (owner: Owner): readonly string[] | undefined => ('mergedSets' in owner ? owner.mergedSets : undefined);

@@ -143,7 +143,7 @@ export function exchangeArranged(sheet: Worksheet, before: string, after: string
 
 /** Whether so much has changed between two texts that those who compare them had better do so in a task of their own. */
 export const isLongStep = (before: string, after: string): boolean =>
-  after.length > longText &&
+  Math.max(before.length, after.length) > longText &&
   recent.some(({ before: old, after: now }) => (old === before && now === after) || (old === after && now === before));
 
 /** The last long steps, forward and back. */

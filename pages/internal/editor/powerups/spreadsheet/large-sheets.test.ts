@@ -7,7 +7,7 @@ import type { Change } from '#contract/rooms/changes.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '#editor/model/QZ_Page.ts';
 import { finish } from '#editor/model/sharing/in-steps.ts';
-import { goBackIn, mergeProperty, valueAfter, wayBackIn, withPatch } from '#editor/model/sharing/merge.ts';
+import { goingBackIn, mergeProperty, valueAfter, wayBackIn, withPatch } from '#editor/model/sharing/merge.ts';
 import { OwnEdits } from '#editor/room/OwnEdits.ts';
 import { SharedPage } from '#editor/room/SharedPage.ts';
 import { openSheet } from '#editor/testing/open-sheet.ts';
@@ -136,11 +136,11 @@ test('lines that are inserted, deleted, moved and sized are told to others and t
     expect(told(spreadsheet)).toEqual(told(thorough));
     const back = (owner: QZ_Spreadsheet_ID, current: string) => mergeProperty(owner, 'spreadsheetData', after, before, current, true);
     const way = finish(wayBackIn(spreadsheet, 'spreadsheetData', before, after)) ?? '';
-    expect(read(goBackIn(spreadsheet, 'spreadsheetData', way, after))).toEqual(read(before));
+    expect(read(finish(goingBackIn(spreadsheet, 'spreadsheetData', way, after)))).toEqual(read(before));
     const theirs = read(after);
     setcells(theirs, { values: { A1: 'theirs' } });
     const written = sheetForm.write(theirs);
-    expect(read(goBackIn(spreadsheet, 'spreadsheetData', way, written))).toEqual(read(back(thorough, written)));
+    expect(read(finish(goingBackIn(spreadsheet, 'spreadsheetData', way, written)))).toEqual(read(back(thorough, written)));
     const [same] = exchangeFilled(read(before), before, after) ?? [];
     expect(read(after)).toEqual(same ?? exchangeArranged(read(before), before, after) ?? read(before));
     // A co-editor has the patch alone, and has arranged nothing lately.
