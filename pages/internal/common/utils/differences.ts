@@ -47,7 +47,10 @@ function stepsBetween(before: readonly unknown[], after: readonly unknown[]): (r
   // The diagonals beyond these lead out of one of the lists, and never back.
   let [low, high] = [-most, most];
   for (let changes = 0; changes <= most; changes++) {
-    if (changes === fewChanges && unsharedItems(before, after) > most) return undefined;
+    if (changes === fewChanges) {
+      const unshared = unsharedItems(before, after);
+      if (unshared > most || unshared === before.length + after.length) return undefined;
+    }
     const next = new Int32Array(2 * changes + 1).fill(-1);
     const isOdd = (diagonal: number) => (diagonal + changes) & 1;
     const [from, to] = [Math.max(-changes, low + isOdd(low)), Math.min(changes, high - isOdd(high))];

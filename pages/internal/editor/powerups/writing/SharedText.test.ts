@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { caretSigns } from '#common/utils/word-hunks.ts';
 import type { Change } from '#contract/rooms/changes.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { valueAfterCrossing } from '#editor/model/sharing/merge.ts';
 import { canvasAtHand } from '#editor/testing/canvas-at-hand.ts';
 import { randomNumbers } from '#editor/testing/random-edits.ts';
@@ -231,6 +232,23 @@ test('whoever takes away the space before a word that somebody else has just beg
   shared.note();
   shared.close();
   expect(component.source).toBe('Planada');
+});
+
+test('an undo leaves the words that somebody else has written in the moment in which the own ones were stored', async () => {
+  const {
+    components: [component],
+  } = await twoWindows('QZ_Markdown2_ID');
+  component.source = 'Plan\n\nSteps';
+  const paper = new Paper(component.source, 4);
+  const shared = new SharedText(component, paper);
+  paper.type(' ada');
+  shared.note();
+  component.e2xml.setProperty('markdowntext', 'Plan ada\n\nSteps grace');
+  paper.type(' more');
+  shared.close();
+  expect(component.source).toBe('Plan ada more\n\nSteps grace');
+  QZ_ChangeManager.execUndo();
+  expect(component.source).toBe('Plan\n\nSteps grace');
 });
 
 test('two who write in one text at random, each far behind the other, keep all their words', async () => {

@@ -52,6 +52,8 @@ export class SharedText {
   /** The property without what the user has written, and as this window last knew it. */
   private before: string;
   private known: string;
+  /** The property up to which `before` has what others have written, where that is less than all. */
+  private lastJoined: string | undefined;
   /** Whether the user has written: one who only opens a text changes nothing. */
   private hasWritten = false;
   private step: QZ_UndoDAO | undefined;
@@ -95,8 +97,10 @@ export class SharedText {
     // The caret goes along with the words around it, which a co-editor may have written at the same place.
     const [stored, written] = [this.hasWritten ? this.stored : surface.read(), surface.read(true)];
     const { source } = component;
-    this.before = mergeProperty(component, this.name, known, this.before, property);
+    this.lastJoined ??= known;
     this.known = property;
+    // Two long texts are compared for it, which the frame that shows the change need not wait for.
+    setTimeout(() => this.joinBefore());
     const joined = this.join({ stored, written });
     const isAsStored = (component.cleanSource?.(joined) ?? withoutSigns(joined)) === source;
     // Whoever has only read sees what is stored, to the letter.
@@ -106,6 +110,14 @@ export class SharedText {
     if (merged !== written) surface.follow(merged);
     if (this.hasWritten && !isAsStored) this.storeSoon();
     return merged !== written;
+  }
+
+  /** The property without what the user has written. */
+  private joinBefore(): string {
+    const { component, name, lastJoined: base, before, known } = this;
+    this.lastJoined = undefined;
+    if (base !== undefined) this.before = before === base ? known : mergeProperty(component, name, base, before, known);
+    return this.before;
   }
 
   /** Stores what is written, and hands it over to the editor that comes after this one. */
@@ -151,7 +163,7 @@ export class SharedText {
   }
 
   private storeOn({ undo }: QZ_Page, isLast: boolean): void {
-    const { component, name, before } = this;
+    const { component, name } = this;
     if (!this.hasWritten || !isPresent(component) || !component.isWritable) return;
     // What came in the same moment is joined first, so that nothing of it is written over.
     if (this.property !== this.known) this.follow(isLast);
@@ -160,6 +172,7 @@ export class SharedText {
     const written = this.surface.read();
     if (written === this.stored) return;
     this.stored = written;
+    const before = this.joinBefore();
     const last = undo.at(-1);
     QZ_ChangeManager.edit([component], () => {
       component.source = written;
