@@ -243,6 +243,7 @@ test('an undo leaves the words that somebody else has written in the moment in w
   const shared = new SharedText(component, paper);
   paper.type(' ada');
   shared.note();
+  shared.store();
   component.e2xml.setProperty('markdowntext', 'Plan ada\n\nSteps grace');
   paper.type(' more');
   shared.close();

@@ -3,6 +3,7 @@ import { storingWhileWritten } from '#common/utils/storing-while-written.ts';
 import { WordGap } from '#common/utils/WordGap.ts';
 import { WordInHand } from '#common/utils/WordInHand.ts';
 import { caretSigns } from '#common/utils/word-hunks.ts';
+import { makeSoon } from '#editor/model/due-edits.ts';
 import { isPresent } from '#editor/model/PropertyStore.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
@@ -63,7 +64,8 @@ export class SharedText {
   private readonly end = new AbortController();
   private readonly hand = new WordInHand(() => this.component.redraw(), this.end.signal);
   private readonly storeSoon = storingWhileWritten(
-    () => this.store(),
+    // To store a long text takes as long as to show it: the letter shows first.
+    () => makeSoon(() => this.end.signal.aborted || this.store()),
     this.end.signal,
     () => this.storeAll(),
   );
