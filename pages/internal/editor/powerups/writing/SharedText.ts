@@ -46,6 +46,16 @@ export interface WrittenComponent extends QZ_Component {
   cleanSource?(source: string): string;
 }
 
+/** What the user has written, joined with the source as others have left it. */
+interface Joined extends WrittenState {
+  readonly source: string;
+  readonly joined: string;
+  readonly isAsStored: boolean;
+}
+
+/** From so many letters on, a text takes a noticeable time to join. */
+const longText = 30_000;
+
 /** Joins what the user writes with what others write in the same text. All that is written in one visit is one undo step. */
 export class SharedText {
   /** What was written when it was last stored or shown. */
@@ -55,6 +65,7 @@ export class SharedText {
   private known: string;
   /** The property up to which `before` has what others have written, where that is less than all. */
   private lastJoined: string | undefined;
+  private joinedAhead: Joined | undefined;
   /** Whether the user has written: one who only opens a text changes nothing. */
   private hasWritten = false;
   private step: QZ_UndoDAO | undefined;
@@ -64,8 +75,7 @@ export class SharedText {
   private readonly end = new AbortController();
   private readonly hand = new WordInHand(() => this.component.redraw(), this.end.signal);
   private readonly storeSoon = storingWhileWritten(
-    // To store a long text takes as long as to show it: the letter shows first.
-    () => makeSoon(() => this.end.signal.aborted || this.store()),
+    () => makeSoon(() => this.storeInTurn()),
     this.end.signal,
     () => this.storeAll(),
   );
@@ -94,17 +104,14 @@ export class SharedText {
 
   /** Somebody else may have written, or the board has taken something back. Whether it now shows another text. */
   follow(isLast = false): boolean {
-    const { component, surface, known, property } = this;
-    if (property === known || (!isLast && (surface.isComposing || this.hand.holds(surface.read(true))))) return false;
-    // The caret goes along with the words around it, which a co-editor may have written at the same place.
-    const [stored, written] = [this.hasWritten ? this.stored : surface.read(), surface.read(true)];
-    const { source } = component;
+    const { surface, known, property } = this;
+    if (property === known || (!isLast && this.isBusy)) return false;
+    const { written, source, joined, isAsStored } = this.joinOthers();
+    this.joinedAhead = undefined;
     this.lastJoined ??= known;
     this.known = property;
     // Two long texts are compared for it, which the frame that shows the change need not wait for.
     setTimeout(() => this.joinBefore());
-    const joined = this.join({ stored, written });
-    const isAsStored = (component.cleanSource?.(joined) ?? withoutSigns(joined)) === source;
     // Whoever has only read sees what is stored, to the letter.
     const merged = this.hasWritten || isAsStored ? joined : source;
     this.gap.follow(written, merged);
@@ -112,6 +119,31 @@ export class SharedText {
     if (merged !== written) surface.follow(merged);
     if (this.hasWritten && !isAsStored) this.storeSoon();
     return merged !== written;
+  }
+
+  /** Joins a long text with what others have written, and leaves it to `follow` to show that: both at once would hold up the window. */
+  joinAhead(): boolean {
+    const { property, known } = this;
+    if (property === known || property.length < longText || this.isBusy) return false;
+    this.joinedAhead = this.joinOthers();
+    return true;
+  }
+
+  /** The user is in the middle of a word. */
+  private get isBusy(): boolean {
+    const { surface, hand } = this;
+    return surface.isComposing || hand.holds(surface.read(true));
+  }
+
+  private joinOthers(): Joined {
+    const { component, surface, joinedAhead } = this;
+    // The caret goes along with the words around it, which a co-editor may have written at the same place.
+    const [stored, written] = [this.hasWritten ? this.stored : surface.read(), surface.read(true)];
+    const { source } = component;
+    if (joinedAhead?.stored === stored && joinedAhead.written === written && joinedAhead.source === source) return joinedAhead;
+    const joined = this.join({ stored, written });
+    const isAsStored = (component.cleanSource?.(joined) ?? withoutSigns(joined)) === source;
+    return { stored, written, source, joined, isAsStored };
   }
 
   /** The property without what the user has written. */
@@ -162,6 +194,17 @@ export class SharedText {
     const { onPage } = this.component;
     // The user may have gone to another page, whose steps are none of this text.
     if (onPage) withPageOpen(onPage, () => this.storeOn(onPage, isLast));
+  }
+
+  /** To store a long text takes as long as to show it, and so does to follow others: each has a task of its own. */
+  private storeInTurn(): void {
+    if (this.end.signal.aborted) return;
+    if (!this.joinAhead()) {
+      this.store();
+      return;
+    }
+    this.follow();
+    makeSoon(() => this.end.signal.aborted || this.store());
   }
 
   private storeOn({ undo }: QZ_Page, isLast: boolean): void {

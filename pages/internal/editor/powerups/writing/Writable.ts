@@ -11,6 +11,7 @@ import { keepLostWords } from '#common/widgets/lost-words.ts';
 import { type DocumentChanges, encodedJSON } from '#contract/powerups/document.ts';
 import { leaveKeysToText } from '../../components/base/leave-keys.ts';
 import { openAddress } from '../../components/base/open-address.ts';
+import { makeSoon } from '../../model/due-edits.ts';
 import { fitSoon } from '../base/fitting.ts';
 import { isLongRead, layCopy, paperFor } from '../base/on-paper.ts';
 import { type ContentSize, PowerUp } from '../base/PowerUp.ts';
@@ -289,7 +290,16 @@ export abstract class Writable<Document, Table extends DocumentChanges<never>>
 
   /** Follows what others may have written, after each drawing. */
   override laidOut(): void {
-    if (this.shared?.follow()) this.takeSize(this.neededSize ?? {});
+    const { shared } = this;
+    const fit = () => this.takeSize(this.neededSize ?? {});
+    if (shared?.joinAhead())
+      makeSoon(() => {
+        if (this.shared !== shared) return;
+        // What stores the text meanwhile has followed already.
+        shared.follow();
+        fit();
+      });
+    else if (shared?.follow()) fit();
     this.placeTools();
   }
 
