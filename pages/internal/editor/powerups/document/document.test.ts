@@ -42,6 +42,22 @@ test('what is written is stored beside what else the document holds', async () =
   expect(powerUp.ground.querySelector('h1')?.textContent).toBe('Plan for spring');
 });
 
+test('while one writes in a long text, what somebody else adds to it shows, the box has room for it, and both are stored', async () => {
+  const rows = 'A row of the report\n'.repeat(2000);
+  const { powerUp, enter } = await open([{ insert: rows }]);
+  const text = await enter();
+  text.commands.focus('end');
+  await userEvent.keyboard('Ada');
+  const { height } = powerUp;
+  powerUp.e2xml.setProperty('doctext', storedText([{ insert: `${'Grace\n'.repeat(100)}${rows}` }]));
+  await expect.poll(() => powerUp.height).toBeGreaterThan(height + 2000);
+  expect(text.state.doc.firstChild?.textContent).toBe('Grace');
+  await userEvent.keyboard(' Byron');
+  powerUp.presence.leave();
+  const stored = powerUp.ops.map(({ insert }) => insert).join('');
+  expect([stored.startsWith('Grace\n'), stored.endsWith('Ada Byron\n')]).toEqual([true, true]);
+});
+
 const another = () => Object.assign(new QZ_Page(), { eid: 'two' });
 
 test.each<[string, (opened: Awaited<ReturnType<typeof open>>) => unknown]>([

@@ -252,13 +252,16 @@ test('an undo leaves the words that somebody else has written in the moment in w
   expect(component.source).toBe('Plan\n\nSteps grace');
 });
 
-test('two who write in one text at random, each far behind the other, keep all their words', async () => {
+test.each([
+  ['a', 100, ''],
+  ['a long', 2, 'Words that nobody changes. '.repeat(1200)],
+])('two who write in %s text at random, each far behind the other, keep all their words', async (_length, times, more) => {
   const { components, join, exchange } = await twoWindows('QZ_Markdown2_ID');
   const first = Number(import.meta.env.VITE_SEED) || 1;
-  for (let seed = first; seed < first + 100; seed++) {
+  for (let seed = first; seed < first + times; seed++) {
     const { next, pick } = randomNumbers(seed * 7919);
     const room: Room = [];
-    for (const component of components) component.e2xml.setProperty('markdowntext', '# Plan\n\nFirst row\n\nLast row');
+    for (const component of components) component.e2xml.setProperty('markdowntext', `# Plan\n\nFirst row\n\nLast row\n\n${more}`);
     const writers = components.map((component) => new WordWriter(component, room));
     join(writers);
     const acts: ((writer: WordWriter) => void)[] = [
@@ -267,6 +270,7 @@ test('two who write in one text at random, each far behind the other, keep all t
       (writer) => writer.goToEndOf(next(6)),
       (writer) => writer.shared.store(),
       (writer) => writer.shared.follow(),
+      (writer) => writer.shared.joinAhead(),
       (writer) => writer.send(),
       (writer) => writer.hear(),
       (writer) => writer.hear(),
