@@ -10,6 +10,11 @@ const due = new Set<() => void>();
 /** For how many milliseconds an edit is worked out before others have a turn: with each turn the browser may draw a frame. */
 const atOnce = 30;
 
+/** Makes an edit in a task of its own, so that the window answers before it. What the user does next, saves or leaves comes after it. */
+export function makeSoon(edit: () => void): void {
+  setTimeout(makeLater(edit));
+}
+
 /**
  * Works out an edit that takes long while the window answers, and makes it then. Whatever the user does next comes after it, and so does what
  * saves the page or leaves it: then the edit makes do with what its steps have found.
