@@ -70,12 +70,13 @@ const cases: { what: string; begin(grace: Page): Promise<unknown>; take: Step; g
 ];
 
 /** How much lies in the drawer. */
+/** How much waits for its user, without what the service has, too. */
 const keptThings = () =>
   new Promise<number>((answer) => {
     const opening = indexedDB.open('kept');
     opening.onsuccess = () => {
-      const counting = opening.result.transaction('kept').objectStore('kept').count();
-      counting.onsuccess = () => answer(counting.result);
+      const reading = opening.result.transaction('kept').objectStore('kept').getAll();
+      reading.onsuccess = () => answer(reading.result.filter(({ storedIn }) => storedIn === undefined).length);
     };
   });
 
