@@ -10,7 +10,7 @@ import { uprightBox } from './box-around.ts';
 import type { Handle } from './Handle.ts';
 import { QZ_ComponentXML } from './QZ_ComponentXML.ts';
 import type { QZ_Page } from './QZ_Page.ts';
-import { renderGuarded, renderSoon } from './render-queue.ts';
+import { isRoomInFrame, renderGuarded, renderSoon } from './render-queue.ts';
 import { services } from './services.ts';
 import { settleSoon } from './settling.ts';
 import type { PartlyRead, SeenByWriters } from './sharing/merge.ts';
@@ -565,7 +565,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
 
   /** Far from the view the browser has nothing to do for it, and next to nothing while it only follows the pointer. */
   get takesPainting(): boolean {
-    return !(this.isHeld && this.canvasElement?.style.translate) && this.isNear;
+    const isOnlyMoved = this.isHeld && this.drawnSize !== '' && this.canvasElement?.style.translate;
+    return !isOnlyMoved && this.isNear;
   }
 
   /** Redraws at once near the view. Far from it, the element is taken out of layout and painting. */
@@ -603,7 +604,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
     this.onPage?.connections.updateConnection(this);
     if (this.canvasElement?.style.translate) settleSoon(this);
     else this.restsAt = null;
-    this.renderIfNear();
+    if (this.drawnSize || isRoomInFrame()) this.renderIfNear();
+    else renderSoon(this);
   }
 
   /** Moves the element in the layout to where it shows. */
