@@ -21,12 +21,20 @@ export function fitComponent(component: QZ_Component, from: Readonly<Box>, to: R
 
 /** Runs what gives a component another size from within. A turned one keeps its first corner on the page, as an upright one does. */
 export function keepingCorner(component: QZ_Component, resize: () => void): void {
-  const { width, height, angle } = component;
+  const putBack = cornerOf(component);
   resize();
-  const [x, y] = [(component.width - width) / 2, (component.height - height) / 2];
-  if (!angle || (x === 0 && y === 0)) return;
-  const turned = getCorner(0, 0, x, y, (angle * Math.PI) / 180);
-  component.moveBy(turned.x - x, turned.y - y);
+  putBack();
+}
+
+/** Answers what brings the first corner of a turned component back to where it lies now, once it has its new size. */
+export function cornerOf(component: QZ_Component): () => void {
+  const { width, height, angle } = component;
+  return () => {
+    const [x, y] = [(component.width - width) / 2, (component.height - height) / 2];
+    if (!angle || (x === 0 && y === 0)) return;
+    const turned = getCorner(0, 0, x, y, (angle * Math.PI) / 180);
+    component.moveBy(turned.x - x, turned.y - y);
+  };
 }
 
 /**

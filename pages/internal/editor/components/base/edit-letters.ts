@@ -11,15 +11,15 @@ import { QZ_PropUndo } from '../../model/undo/QZ_PropUndo.ts';
 import type { QZ_UndoDAO } from '../../model/undo/QZ_UndoDAO.ts';
 import { type Found, tryOut } from '../../model/undo/step.ts';
 import { isSame } from '../../model/values.ts';
-import { growToText, withoutRoom } from './fitting-size.ts';
+import { growTogether, withoutRoom } from './fitting-size.ts';
 
-/** So many components are measured in one task. */
-const atOnce = 20;
+/** With more components than that, the room that their words need is found in turns, and for so many together. */
+const [few, atOnce] = [20, 100];
 
 /** After how many milliseconds the first of them get their room. Each further part may take twice as long, so that there are few. */
 const firstTime = 250;
 
-export const areMany = ({ length }: readonly unknown[]): boolean => length > atOnce;
+export const areMany = ({ length }: readonly unknown[]): boolean => length > few;
 
 /** The work that gives a component its room. An older one leaves it alone. */
 const atWork = new WeakMap<QZ_Component, object>();
@@ -87,7 +87,7 @@ async function giveRoom(page: QZ_Page, components: readonly QZ_Component[], step
   let waiting = components.toSorted((one, other) => Number(other.isNear) - Number(one.isNear));
   // Whatever the user does comes after what was found by then, and somebody else may change some of them meanwhile.
   for (let time = firstTime; waiting.length > 0 && step.stands(undo) && isShown(page); time *= 2) {
-    const found = new Map<QZ_Component, readonly Found[]>();
+    const found = new Map<QZ_Component, Found[]>();
     await makeInTurns(measure(waiting, found, performance.now() + time), () => {
       if (!step.stands(undo)) return;
       const known = new Set(waiting.filter((component) => isLeft(component) && found.get(component)?.every(isAsBefore)));
@@ -103,13 +103,11 @@ async function giveRoom(page: QZ_Page, components: readonly QZ_Component[], step
   if (waiting.length > 0) await giveMissingRoom(page);
 }
 
-function* measure(components: readonly QZ_Component[], found: Map<QZ_Component, readonly Found[]>, end: number): InSteps<void> {
+function* measure(components: readonly QZ_Component[], found: Map<QZ_Component, Found[]>, end: number): InSteps<void> {
   for (let start = 0; start < components.length && performance.now() < end; start += atOnce) {
     const next = components.slice(start, start + atOnce).filter(isPresent);
-    // Drawn one by one, each would have the browser lay out the page before it is measured.
-    for (const component of next) component.renderNow();
-    const grow = (component: QZ_Component) => tryOut(() => growToText(component, component.lacksRoom));
-    for (const component of next) found.set(component, grow(component));
+    for (const component of next) found.set(component, []);
+    for (const value of tryOut(() => growTogether(next))) found.get(value.obj as QZ_Component)?.push(value);
     yield;
   }
 }

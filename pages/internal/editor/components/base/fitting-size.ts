@@ -1,6 +1,7 @@
-import { keepingCorner } from '../../model/fit.ts';
+import { cornerOf, keepingCorner } from '../../model/fit.ts';
 import { longestSide } from '../../model/page-size.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { finish, type InSteps } from '../../model/sharing/in-steps.ts';
 import { widestShape, wordsOf } from './box.ts';
 
 /** The largest font size, from 5 to 500 pixels, at which the text of a component stays in its box; 5 when none does. */
@@ -58,6 +59,17 @@ export function withoutRoom(work: () => void): readonly QZ_Component[] {
 
 /** A text whose letters have become larger gets the room that it needs now. After a change of colour, a cut one stays as it is. */
 export function growToText(component: QZ_Component, changed = 'fontType'): void {
+  finish(growing(component, changed));
+}
+
+/** Gives those that lack it their room. The browser lays out all of them together, and not the whole page for each. */
+export function growTogether(components: readonly QZ_Component[]): void {
+  let all = components.map((component) => growing(component, component.lacksRoom));
+  while (all.length > 0) all = all.filter((each) => !each.next().done);
+}
+
+/** Rests between what it writes in the page and what it reads of its layout. */
+function* growing(component: QZ_Component, changed: string): InSteps<void> {
   if (isOfLook(changed)) return;
   if (waiting) {
     if (!changed) return;
@@ -70,11 +82,17 @@ export function growToText(component: QZ_Component, changed = 'fontType'): void 
     const { text, esize, iconArray } = component as QZ_Component & { text: string; iconArray?: object };
     keepingCorner(component, () => component.followText?.({ text, esize, ...(iconArray && { iconArray }) }));
   }
-  if (changed === 'text' || takesRoom.test(changed)) keepingCorner(component, () => growAroundText(component));
+  if (changed === 'text' || takesRoom.test(changed)) {
+    const putBack = cornerOf(component);
+    yield* growingAround(component);
+    putBack();
+  }
   wrapAtEdge(component);
   if (!component.growsWithText) return;
   component.renderNow();
+  yield;
   const { scrollHeight } = wordsOf(component);
+  yield;
   keepingCorner(component, () => {
     if (scrollHeight > component.height) component.height = scrollHeight;
   });
@@ -109,6 +127,10 @@ const step = 1.05;
 
 /** Gives a shape of a board the size at which it holds its words. Its middle stays, and with it the lines that lead there. */
 export function growAroundText(shape: QZ_Component): void {
+  finish(growingAround(shape));
+}
+
+function* growingAround(shape: QZ_Component): InSteps<void> {
   const { growsAroundText, angle, esize, width, height, x, y } = shape;
   if (!growsAroundText || !qz_main.IDEAMODE || !shape.element.isConnected) return;
   // One that is stored without a size would never grow.
@@ -119,11 +141,15 @@ export function growAroundText(shape: QZ_Component): void {
     return probe.measure();
   };
   const isWhole = growsAroundText !== 'height';
-  const across = fewestSteps(
-    (steps) => overflows(steps, isWhole ? steps : 0).some((isOver, side) => isOver && (isWhole || side === 0)),
-    probe,
-  );
-  const down = isWhole ? across : fewestSteps((steps) => overflows(across, steps)[1], probe);
+  const across = yield* fewestSteps(function* (steps) {
+    const [isWide, isHigh] = yield* overflows(steps, isWhole ? steps : 0);
+    return isWide || (isWhole && isHigh);
+  }, probe);
+  const down = isWhole
+    ? across
+    : yield* fewestSteps(function* (steps) {
+        return (yield* overflows(across, steps))[1];
+      }, probe);
   probe.remove();
   const [wider, higher] = [Math.ceil((after(across, width) - width) / 2), Math.ceil((after(down, height) - height) / 2)];
   shape.esize = wider + higher > 0 ? { width: width + 2 * wider, height: height + 2 * higher } : esize;
@@ -131,14 +157,14 @@ export function growAroundText(shape: QZ_Component): void {
 }
 
 /** After how many steps a shape is large enough. A long list takes more than a hundred, each of which has to be laid out: few are tried. */
-function fewestSteps(isTooSmall: (steps: number) => boolean, probe: Pick<WordsProbe, 'excess'>): number {
+function* fewestSteps(isTooSmall: (steps: number) => InSteps<boolean>, probe: Pick<WordsProbe, 'excess'>): InSteps<number> {
   let [tooFew, enough] = [-1, 0];
   // A shape that grows on both sides has room for its words no sooner than when its area is as large as theirs.
   const least = () => Math.floor(Math.log(probe.excess) / Math.log(step) / 2);
-  while (isTooSmall(enough)) [tooFew, enough] = [enough, enough + Math.max(1, enough, least())];
+  while (yield* isTooSmall(enough)) [tooFew, enough] = [enough, enough + Math.max(1, enough, least())];
   while (enough - tooFew > 1) {
     const steps = Math.floor((tooFew + enough) / 2);
-    if (isTooSmall(steps)) tooFew = steps;
+    if (yield* isTooSmall(steps)) tooFew = steps;
     else enough = steps;
   }
   return enough;
@@ -157,16 +183,20 @@ class WordsProbe {
   }
 
   /** Whether the shape is too narrow for a word, and too low for all of them. */
-  measure(): [isWide: boolean, isHigh: boolean] {
+  *measure(): InSteps<readonly [isWide: boolean, isHigh: boolean]> {
     const { shape, element } = this;
     shape.renderNow();
     element.style.cssText = wordsOf(shape).style.cssText;
     Object.assign(element.style, { bottom: 'auto', height: 'auto', overflowWrap: 'normal' });
+    yield;
     // A word that is too long runs into the padding first.
     const { paddingLeft, paddingRight } = getComputedStyle(element);
     const room = element.clientWidth - Number.parseFloat(paddingLeft) - Number.parseFloat(paddingRight);
+    yield;
     Object.assign(element.style, { right: 'auto', width: `${room}px`, paddingInline: '0' });
+    yield;
     const { offsetHeight, scrollWidth, clientWidth } = element;
+    yield;
     const share = filled[shape.growsAroundText ?? 'whole'];
     this.excess = Math.max(1, offsetHeight / Math.max(1, shape.height * share));
     return [scrollWidth > clientWidth && shape.width < widestShape, offsetHeight > shape.height * share && shape.height < longestSide];
