@@ -85,6 +85,25 @@ test('many texts show larger letters at once and get the room for them in turns 
   expect([sizes(), editor.page?.undo.length]).toEqual([before, steps]);
 });
 
+test('a text that was resized before it had room for larger letters has that also when the resizing is undone, and done again', async () => {
+  const { create, paste, editor } = await open();
+  const [large, alone] = [await create('QZ_Text'), await create('QZ_Text')];
+  const texts = await Promise.all(Array.from({ length: 90 }, () => create('QZ_Text')));
+  Object.assign(large, { fontSize: 60 });
+  paste(large, [alone]);
+  paste(large, texts);
+  const steps = editor.page?.undo.length ?? 0;
+  const [text] = texts as [QZ_Component];
+  QZ_ChangeManager.edit([text], () => Object.assign(text, { height: 7 }));
+  await expect.poll(() => texts.some(({ lacksRoom }) => lacksRoom)).toBe(false);
+  expect(text.height).toBe(alone.height);
+  while ((editor.page?.undo.length ?? 0) > steps) QZ_ChangeManager.execUndo();
+  await expect.poll(() => text.height).toBe(alone.height);
+  QZ_ChangeManager.execRedo();
+  await expect.poll(() => text.height).toBe(alone.height);
+  expect(texts.some(({ lacksRoom }) => lacksRoom)).toBe(false);
+});
+
 test.each(['left', 'closed', 'undone and redone'])(
   'texts have room for larger letters also where the page was %s before all had it',
   async (way) => {

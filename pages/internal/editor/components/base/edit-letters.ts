@@ -1,3 +1,4 @@
+import { type FontChoice, fontFamilyOf, loadFonts } from '#common/fonts/local-fonts.ts';
 import { makeInTurns } from '../../model/due-edits.ts';
 import { isPresent } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
@@ -6,7 +7,7 @@ import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { openPage, services } from '../../model/services.ts';
 import type { InSteps } from '../../model/sharing/in-steps.ts';
 import { OneStep } from '../../model/undo/OneStep.ts';
-import { entriesIn } from '../../model/undo/QZ_MetaUndo.ts';
+import { entriesIn, QZ_MetaUndo } from '../../model/undo/QZ_MetaUndo.ts';
 import { QZ_PropUndo } from '../../model/undo/QZ_PropUndo.ts';
 import type { QZ_UndoDAO } from '../../model/undo/QZ_UndoDAO.ts';
 import { type Found, tryOut } from '../../model/undo/step.ts';
@@ -57,8 +58,9 @@ export async function giveMissingRoom(page: QZ_Page): Promise<void> {
     const editor = openPage() === page ? qz_main.editorController : null;
     return editor?.rights.mayChangePage ? page.childComponents.data.filter((each) => each.lacksRoom && !atWork.has(each)) : [];
   };
-  if (missing().length === 0) return;
-  await qz_main.editorController?.whenFontsCome(page);
+  const lacking = missing();
+  if (lacking.length === 0) return;
+  await loadFonts([...new Set(lacking.map((component) => fontFamilyOf(component as FontChoice)))]);
   for (const step of page.undo.toReversed()) {
     const changed = new Set(entriesIn(step).flatMap((entry) => (isMark(entry) ? entry.obj : [])));
     const own = changed.size > 0 ? missing().filter((component) => changed.has(component)) : [];
@@ -94,13 +96,39 @@ async function giveRoom(page: QZ_Page, components: readonly QZ_Component[], step
       const give = (component: QZ_Component) => {
         for (const { obj, name, after } of found.get(component) ?? []) obj.e2xml.write(name, after);
       };
+      const lacking = new Map([...known].map((component) => [component, component.lacksRoom]));
+      const place = undo.indexOf(step.standing(undo) as QZ_UndoDAO);
       step.addLate(page, () => QZ_ChangeManager.edit(known, give), isResumed);
+      markResized(undo, place + 1, lacking);
+      markResized(page.redo, 0, lacking);
       waiting = waiting.filter((component) => isLeft(component) && !known.has(component));
     });
   }
   for (const component of components) if (atWork.get(component) === own) atWork.delete(component);
   // The change may have been undone and done again meanwhile, as another step.
   if (waiting.length > 0) await giveMissingRoom(page);
+}
+
+/**
+ * Whoever has resized a component before it had its room can undo that afterwards, and do it again: it lacks the room then, too, and gets it
+ * anew.
+ */
+function markResized(steps: QZ_UndoDAO[], from: number, lacking: ReadonlyMap<QZ_Component, string>): void {
+  for (const [index, step] of steps.entries()) {
+    if (index < from) continue;
+    const written = entriesIn(step).filter((entry) => entry instanceof QZ_PropUndo);
+    const marked = new Set<unknown>(written.flatMap((entry) => (isMark(entry) && entry.val ? entry.obj : [])));
+    const resized = new Set(written.flatMap(({ obj, name }) => (name === 'esize' && !marked.has(obj) ? (obj as QZ_Component) : [])));
+    const marks = [...resized].flatMap((component) => {
+      const changed = lacking.get(component);
+      return changed ? new QZ_PropUndo(component, 'lacksRoom', changed) : [];
+    });
+    if (marks.length === 0) continue;
+    const whole = step instanceof QZ_MetaUndo ? step : new QZ_MetaUndo([step]);
+    // The first of them is undone last, and holds.
+    whole.metaObj = [...marks, ...whole.metaObj];
+    steps[index] = whole;
+  }
 }
 
 function* measure(components: readonly QZ_Component[], found: Map<QZ_Component, Found[]>, end: number): InSteps<void> {

@@ -90,16 +90,19 @@ export class FontController {
     this.editor.stopEditingText();
     const undo = this.editor.page?.undo ?? [];
     const step = new OneStep();
+    const family = fontFamilyOf(font);
+    const isThere = isFontThere(family);
     const change = (component: QZ_Component) => {
       assignVisibly(component, 'fontType', fontType);
       Object.assign(component, { isGoogleFontUsed });
-      growToText(component);
+      if (isThere) growToText(component);
+      // Should the window close before the letters come, the next one gives it the room for them.
+      else component.lacksRoom = 'fontType';
     };
     const grown = editLetters(written, change, step);
     for (const component of written) this.editor.addFont(component);
     if (isGoogleFontUsed) this.share();
-    const family = fontFamilyOf(font);
-    if (!isFontThere(family)) void Promise.all([loadFonts([family]), grown]).then(() => this.growLate(fontType, written, undo, step));
+    if (!isThere) void Promise.all([loadFonts([family]), grown]).then(() => this.growLate(fontType, written, undo, step));
   }
 
   /** Measures the texts in the letters that have come only now, unless their font was taken back or changed meanwhile. */

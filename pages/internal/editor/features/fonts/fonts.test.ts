@@ -65,8 +65,11 @@ test('a text gets the room that it needs in its new font, however late that come
   const steps = page.undo.length;
   (await editor.use('fontController'))?.applyFont({ fontType: 'Wide.ttf', isGoogleFontUsed: false }, [text]);
   const { height } = text;
+  // Should the window close now, the next one gives it the room.
+  expect(page.formXML()).toContain('lacksRoom');
   arrive(file);
   await expect.poll(() => text.height).toBeGreaterThan(height + 10);
+  expect(page.formXML()).not.toContain('lacksRoom');
   expect(page.undo.length).toBe(steps + 1);
   QZ_ChangeManager.execUndo();
   expect([text.fontType === 'Wide.ttf', text.height]).toEqual([false, 40]);
