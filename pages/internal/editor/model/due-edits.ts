@@ -21,10 +21,12 @@ export function makeSoon(edit: () => void): void {
  */
 export async function makeInTurns(steps: InSteps<void>, edit: () => void): Promise<void> {
   const make = makeLater(edit);
+  let isWorkedOut = false;
   while (due.has(make)) {
     await takeTurns();
+    if (isWorkedOut) make();
     const end = performance.now() + atOnce;
-    while (due.has(make) && performance.now() < end) if (steps.next().done) make();
+    while (!isWorkedOut && due.has(make) && performance.now() < end) isWorkedOut = steps.next().done === true;
   }
 }
 

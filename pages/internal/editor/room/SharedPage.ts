@@ -1,3 +1,4 @@
+import { giveWay } from '#common/utils/next-frame.ts';
 import { isPlainData } from '#contract/plain-data.ts';
 import type { Act } from '#contract/rooms/acts.ts';
 import type { Change, ChangeFields, CopiedItem } from '#contract/rooms/changes.ts';
@@ -17,6 +18,9 @@ import { changeBelowPreview, valueBelowPreview } from '../model/undo/step.ts';
 import type { OwnEdits } from './OwnEdits.ts';
 import { passOver, tooDeep } from './pass-over.ts';
 import { addedBy, isProperty, withoutOverwritten } from './writes.ts';
+
+/** So much takes a task of its own to be read. */
+const longText = 300_000;
 
 /** A component in which several people act at once, as voters do. */
 export interface ActingComponent {
@@ -188,6 +192,8 @@ async function loadKindsOf({ components }: ChangeFields['undoChange']): Promise<
     'GROUP' in item ? [] : item.componentQueue.map(({ componentXML }) => componentXML),
   );
   await loadKinds(parseMarkup(texts.join('')));
+  // To make a long table of its text takes as long again.
+  if (components.length > longText) await giveWay();
 }
 
 function setBackground(page: QZ_Page, { pageoverride, pagecolor }: EditFields['bgsync']): void {

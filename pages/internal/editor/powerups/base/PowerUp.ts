@@ -7,8 +7,10 @@ import { type AnswerOf, type DocumentChanges, type DocumentForm, encodedJSON, ty
 import { areOfPlace } from '#editor/components/base/rendering.ts';
 import { followGrowth } from '#editor/components/sections/make-room.ts';
 import { uprightBox } from '#editor/model/box-around.ts';
+import { makeSoon } from '#editor/model/due-edits.ts';
 import { keepingCorner } from '#editor/model/fit.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { mergeProperty } from '#editor/model/sharing/merge.ts';
 import { isStepUnderWay } from '#editor/model/undo/step.ts';
 import { heldSize } from '#editor/model/values.ts';
 import type { Gesture, ScreenPoint } from '#stage/run-gesture.ts';
@@ -31,6 +33,9 @@ export const powerUpFont = (fontSize = 14) => ({ isGoogleFontUsed: false, fontTy
 
 /** What the base reads of the stored properties, where a kind has them. */
 type Stored = { readonly autoSize?: boolean };
+
+/** A change to all of a longer text is made in a task of its own. */
+const longText = 300_000;
 
 export interface ContentSize {
   readonly width?: number;
@@ -202,6 +207,27 @@ export abstract class PowerUp<Document = unknown, Table extends DocumentChanges<
       this.followChange?.(name, document, old);
     });
     this.hearAnswer?.(name, answer, fields, old);
+    return answer as AnswerOf<Table[Name]>;
+  }
+
+  /** The same for a change that touches very much of a long document: it is worked out at once, and made when the window has answered. */
+  changeSoon<Name extends keyof Table & string>(name: Name, ...fields: FieldsOf<Table[Name]>): AnswerOf<Table[Name]> | undefined {
+    if (this.data.length <= longText || this.isReadonly) return this.change(name, ...fields);
+    this.endPreview();
+    const document = this.documentFor(name, fields);
+    if (document === undefined) return undefined;
+    const { data: base, document: old } = this;
+    const [before, answer] = [this.form.write(document), this.apply(name, document, fields)];
+    const after = this.form.write(document);
+    makeSoon(() => {
+      if (!this.onPage || after === before) return;
+      QZ_ChangeManager.edit([this], () => {
+        // Somebody else may have written in it meanwhile.
+        this.storeGrowing(this.data === base ? after : mergeProperty(this, this.mergedTexts[0], base, after, this.data));
+        this.followChange?.(name, document, old as Document);
+      });
+    });
+    this.hearAnswer?.(name, answer, fields, old as Document);
     return answer as AnswerOf<Table[Name]>;
   }
 

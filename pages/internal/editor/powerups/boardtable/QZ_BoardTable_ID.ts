@@ -589,7 +589,7 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
 
   /** Answers how many values did not fit, and tells the user. */
   convertColumn(fieldId: string, type: TableFieldType, nameOfType: string): number {
-    const lost = this.change('convertfield', { fieldId, type, people: this.people }) ?? 0;
+    const lost = this.changeSoon('convertfield', { fieldId, type, people: this.people }) ?? 0;
     const [noun, them] = lost === 1 ? ['value', 'it'] : ['values', 'them'];
     if (lost > 0) display_ActionIndicator(`${lost} ${noun} didn't fit ${nameOfType}. Undo brings ${them} back.`, 6000);
     return lost;

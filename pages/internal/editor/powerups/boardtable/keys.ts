@@ -49,7 +49,7 @@ const whileWriting: Keys = {
 
 const erase: Keys[string] = (table, { type, rowId, fieldId }) => {
   if (type === 'row') table.change('deleterow', { rowId });
-  else if (type === 'field') table.change('deletefield', { fieldId });
+  else if (type === 'field') table.changeSoon('deletefield', { fieldId });
   else table.clearCell({ rowId, fieldId });
 };
 

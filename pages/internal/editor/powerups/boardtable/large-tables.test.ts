@@ -180,6 +180,22 @@ test('a field that is converted while somebody else writes in it costs both no r
   expect([read(String(value)).rows[2]?.cells[field?.id ?? ''], wholeReads]).toEqual(['12', 0]);
 });
 
+test('a field of a long table is converted when the window has answered, before the next key, and beside what others have written', async () => {
+  const { editor, table } = await open(6000);
+  const [, field] = table.document?.cols ?? [];
+  const fieldId = field?.id ?? '';
+  const typeNow = () => table.fieldOf({ fieldId })?.type;
+  const convert = (type: TableFieldType) => [table.convertColumn(fieldId, type, type), typeNow()];
+  expect(convert('text')).toEqual([0, 'number']);
+  await expect.poll(typeNow).toBe('text');
+  expect(convert('date')).toEqual([6000, 'text']);
+  const theirs = read(table.tableData);
+  theirs.rows.splice(1, 1);
+  table.tableData = tableForm.write(theirs);
+  dispatchEvent(new KeyboardEvent('keydown', { key: 'a' }));
+  expect([typeNow(), table.document?.rows.length, editor.page?.undo.length]).toEqual(['date', 5999, 2]);
+});
+
 test('what lies below makes room also after a step that gives thousands of rows another height, and comes back with it', async () => {
   const lines = Array.from({ length: 1500 }, (_, row) => [`No. ${row}`, 'A remark that needs more lines in a narrow column']);
   const data = tableForm.write(tableFromGrid([['Order', 'Remark'], ...lines]));

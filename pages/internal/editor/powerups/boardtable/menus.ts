@@ -42,7 +42,7 @@ export const headerMenu: TableMenuBuilder = (menu, { fieldId = '' }) => {
   const cols = table.document?.cols ?? [];
   if (!field) return undefined;
   const at = cols.findIndex(({ id }) => id === fieldId);
-  const sort = (dir: 1 | -1) => () => table.change('sort', { fieldId, dir, people: table.people });
+  const sort = (dir: 1 | -1) => () => table.changeSoon('sort', { fieldId, dir, people: table.people });
   const insert = (place: number) =>
     ({ icon: 'column-insert-right', keeps: true, run: () => menu.go(addFieldMenu, { at: place }) }) as const;
   const align = (each: CellAlign) =>
@@ -69,7 +69,7 @@ export const headerMenu: TableMenuBuilder = (menu, { fieldId = '' }) => {
       icon: 'trash',
       danger: true,
       disabled: cols.length < 2,
-      run: () => table.change('deletefield', { fieldId }),
+      run: () => table.changeSoon('deletefield', { fieldId }),
     })}`;
 };
 
