@@ -1,4 +1,4 @@
-import { isDark, lightenAllInk, lightenInk } from '#editor/canvas/view/ink.ts';
+import { isDark, lightenInk, lightenInTurns } from '#editor/canvas/view/ink.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import type { BoardController } from './BoardController.ts';
 
@@ -9,6 +9,7 @@ const [share, longestPause] = [1 / 20, 120];
 export class InkOnDark {
   private isOn = false;
   private timer = 0;
+  private isMarking = false;
   /** When the board may be looked over again. */
   private next = 0;
   private readonly changes = new MutationObserver(() => this.markSoon());
@@ -57,22 +58,26 @@ export class InkOnDark {
     }
   }
 
-  /** The first change is followed before it is painted, and on most boards each other one, as what comes into view with a zoom. */
+  /**
+   * The first change is followed before it is painted, and on most boards each other one, as what comes into view with a zoom. A page that is on
+   * its way is not seen yet.
+   */
   private markSoon(): void {
     clearTimeout(this.timer);
-    const start = performance.now();
-    if (start < this.next) {
-      this.timer = window.setTimeout(() => this.markSoon(), this.next - start);
-      return;
-    }
-    this.markAll();
-    const end = performance.now();
-    this.next = end + Math.min(longestPause, (end - start) / share);
+    const pause = this.isMarking || !this.editor.pageloaded ? longestPause : this.next - performance.now();
+    if (pause > 0) this.timer = window.setTimeout(() => this.markSoon(), pause);
+    else void this.markAll();
   }
 
-  private markAll(): void {
-    // What a page that is on its way has not drawn yet is marked as it is.
-    lightenAllInk(this.editor.page?.childComponents.data.filter(({ hasElement }) => hasElement) ?? []);
-    this.markStrokes();
+  private async markAll(): Promise<void> {
+    const { page } = this.editor;
+    this.isMarking = true;
+    try {
+      this.markStrokes();
+      const time = page ? await lightenInTurns(page, () => this.isOn && this.editor.page === page) : 0;
+      this.next = performance.now() + Math.min(longestPause, time / share);
+    } finally {
+      this.isMarking = false;
+    }
   }
 }

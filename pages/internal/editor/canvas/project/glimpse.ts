@@ -1,4 +1,4 @@
-import { afterPaint } from '#common/utils/next-frame.ts';
+import { afterPaint, giveWay } from '#common/utils/next-frame.ts';
 import { type PageOutline, pageOutlineOf } from '#contract/page-outline.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 import { pageLookOf } from '../../model/saved/copy-page.ts';
@@ -7,6 +7,9 @@ import type { EditorController } from '../EditorController.ts';
 import { placeView } from '../view/fitting.ts';
 import { lightenAllInk } from '../view/ink.ts';
 import type { WritableEditor } from '../WritableEditor.ts';
+
+/** How long it is drawn at a stretch, in milliseconds. */
+const portion = 15;
 
 /**
  * What lies in view of a large page shows long before all of it is read. It is a picture: nobody can touch it, and no one else knows of it.
@@ -54,8 +57,10 @@ async function drawGlimpse(editor: WritableEditor, page: QZ_Page, { boxes, textW
   const drawnArea = editor.areaAround(0);
   const glimpse = Object.assign(new QZ_Page(), { eid: page.eid, drawnArea });
   await loadPage(glimpse, textWithin(drawnArea));
+  await giveWay();
   // The page itself may have come, or another.
-  if (editor.page !== page || page.outline !== boxes) return;
+  const isAwaited = () => editor.page === page && page.outline === boxes;
+  if (!isAwaited()) return;
   const components = [...glimpse.childComponents];
   for (const component of components) {
     if ('embedLoaded' in component) {
@@ -69,10 +74,24 @@ async function drawGlimpse(editor: WritableEditor, page: QZ_Page, { boxes, textW
     if (component.CONNECTOR) for (const end of ['startComp', 'endComp']) Reflect.set(component, end, Reflect.get(component.defaults, end));
   }
   editor.addFonts(glimpse);
-  editor.glimpse?.remove();
-  editor.canvas.pages.replaceChildren(glimpse.beginLayer());
-  glimpse.element.inert = true;
-  glimpse.element.append(...components.flatMap((component) => (component.isAwaited ? component.element : [])));
-  editor.glimpse = glimpse;
+  const { pages } = editor.canvas;
+  const layer = glimpse.beginLayer();
+  layer.inert = true;
+  // What showed before stays until all of it is there.
+  layer.style.contentVisibility = 'hidden';
+  pages.append(layer);
+  while (!glimpse.drawFor(portion)) await giveWay();
+  layer.append(...components.flatMap((component) => (component.isAwaited ? component.element : [])));
   if (document.body.classList.contains('has-dark-board')) lightenAllInk(components);
+  await giveWay();
+  layer.lastElementChild?.getBoundingClientRect();
+  await giveWay();
+  if (!isAwaited()) {
+    layer.remove();
+    return;
+  }
+  layer.style.contentVisibility = '';
+  editor.glimpse?.remove();
+  for (const child of [...pages.children]) if (child !== layer) child.remove();
+  editor.glimpse = glimpse;
 }

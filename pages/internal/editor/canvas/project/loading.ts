@@ -3,7 +3,6 @@ import { keepTypedKeys } from '#common/utils/keep-typed-keys.ts';
 import { wordsOfKeys } from '#common/utils/keys.ts';
 import { afterPaint, giveWay } from '#common/utils/next-frame.ts';
 import { deletedByOthers, keepLostWords } from '#common/widgets/lost-words.ts';
-import { clamp } from '#contract/clamp.ts';
 import type { Role } from '#contract/records/ProjectRecord.ts';
 import { cancelPresses } from '#stage/run-gesture.ts';
 import { returnFromInside } from '#subjects/public-page.ts';
@@ -22,9 +21,9 @@ import { keepsAside } from '../modes/suggesting.ts';
 import { leaveBehind, leaveDeleted, withRest, wordsOfText } from '../text-editing/taken-away.ts';
 import { goOnWriting } from '../text-editing/text-editing.ts';
 import { addressPart } from '../view/address.ts';
-import { placeView } from '../view/fitting.ts';
 import { preparePanel } from '../view/panels.ts';
 import type { WritableEditor } from '../WritableEditor.ts';
+import { drawAhead, takePlace } from './draw-ahead.ts';
 import { endGlimpse, leavePicture, showGlimpse } from './glimpse.ts';
 import { keepLastPage, lastPageOf } from './last-page.ts';
 import { pageDraftOf, recoverPages, resumeEdits, takeDrafts } from './recovering.ts';
@@ -46,19 +45,6 @@ const answers = new WeakMap<QZ_Page, Asked>();
 const many = 100;
 /** The same for tables, long texts and the like, of which each takes the browser long. */
 const manyLarge = 8;
-/** How long these hold up what else is on the page, in milliseconds. Later ones come into view over the next frames. */
-const largeTime = 200;
-/** How long components are drawn at a stretch, in milliseconds. */
-const portion = 15;
-/**
- * How many elements are laid out at once, and how many as a share of those before them: the browser looks again at these with each part. A
- * smaller rest is laid out as it shows.
- */
-const [laidOutAtOnce, shareAtOnce, smallRest] = [3000, 0.7, 1000];
-/** The most elements that are laid out at once. */
-const mostAtOnce = 5000;
-/** So many elements are not shown in one step: their places are found before they are painted. */
-const manyShown = 10_000;
 /** A page that is read anew leaves its place empty. From so many components on, a picture shows there until it comes. */
 const manyRenewed = 1000;
 /** The length of a stored text that takes a while to read. */
@@ -324,77 +310,11 @@ export function showLoadedPages(editor: EditorController): void {
   editor.tellView();
 }
 
-/**
- * Draws a large page while nobody sees it, in portions between which the user is answered; then it shows as a whole. The page before
- * stays until then. Where there is none, the view takes its place first, so that only what lies near it is drawn.
- */
-async function drawAhead(editor: EditorController, pages: readonly QZ_Page[], isFirst: boolean): Promise<void> {
-  const { canvas } = editor;
-  // What is renewed has left its place empty, and comes back at once.
-  if (!isFirst && !canvas.hasPage) return;
-  await giveWay();
-  editor.view?.renderNow();
-  const seen = editor.areaAround(0);
-  await giveWay();
-  if (editor.loadedPages !== pages) return;
-  if (isFirst) {
-    canvas.pages.style.opacity = '0';
-    takePlace(editor);
-    await giveWay();
-    if (editor.loadedPages !== pages) return;
-  }
-  const coming = pages.filter(({ isInPlace }) => !isInPlace);
-  await Promise.all(coming.map((page) => editor.whenFontsCome(page)));
-  if (editor.loadedPages !== pages) return;
-  for (const page of coming) page.drawnArea = editor.glimpse ? seen : (page.drawnArea ?? { ...seen, x: 0, y: 0 });
-  const layers = coming.map((page) => page.beginAgain());
-  // The browser would lay out and paint all that is there with each portion.
-  for (const layer of layers) layer.style.contentVisibility = 'hidden';
-  canvas.pages.append(...layers.reverse());
-  let laidOut = 0;
-  let largeEnd = performance.now() + largeTime;
-  while (editor.loadedPages === pages && !coming.every((page) => page.drawFor(portion, laidOutAtOnce))) {
-    // What is asked for its place is laid out, though it does not show yet: all at once that would take half a second.
-    const drawn = countElements(layers);
-    if (drawn - laidOut >= clamp(laidOut * shareAtOnce, laidOutAtOnce, mostAtOnce)) {
-      await giveWay();
-      layOut(layers);
-      laidOut = drawn;
-    }
-    if (performance.now() > largeEnd) {
-      for (const page of coming) page.postponeLarge();
-      largeEnd = Number.POSITIVE_INFINITY;
-    }
-    await giveWay();
-  }
-  const count = countElements(layers);
-  if (!laidOut || count - laidOut >= smallRest) {
-    layOut(layers);
-    await giveWay();
-  }
-  if (!editor.glimpse || count < manyShown || editor.loadedPages !== pages) return;
-  // The view has its place already, so this one can take that of its picture.
-  editor.glimpse.remove();
-  for (const layer of layers) layer.style.contentVisibility = '';
-  // Whoever asks what lies at a point has the browser find the place of each in the window. That takes as long as to paint them.
-  document.elementFromPoint(0, 0);
-  await giveWay();
-}
-
-const countElements = (layers: readonly HTMLElement[]) => layers.reduce((sum, layer) => sum + layer.getElementsByTagName('*').length, 0);
-const layOut = (layers: readonly HTMLElement[]) => layers.forEach(({ lastElementChild }) => void lastElementChild?.getBoundingClientRect());
-
 /** The first page shows, or could not come: now the panels beside it may load. */
 function openPanels(editor: WritableEditor): void {
   editor.hasShownPage = true;
   editor.redraw();
   requestIdleCallback(() => preparePanel(editor));
-}
-
-/** The canvas takes the size and look of the loaded page, and the view its place on it. */
-function takePlace(editor: WritableEditor): void {
-  editor.pageloaded = true;
-  placeView(editor);
 }
 
 /** A failure is told to whoever takes the answer. */

@@ -1,16 +1,21 @@
 import './ink.css';
 import { getContrastColor, RGBToHex } from '#common/utils/colours.ts';
 import { areOverlapping, type Box } from '#common/utils/geometry.ts';
+import { giveWay } from '#common/utils/next-frame.ts';
 import { isPlainIcon } from '#contract/artwork.ts';
 import { tones } from '../../components/base/control.ts';
 import type { Fill } from '../../components/base/properties.ts';
 import { isSketched } from '../../components/base/twins.ts';
 import { uprightBox } from '../../model/box-around.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { Grounds } from './Grounds.ts';
 
 /** The properties that may hold a component's main colour: the first that it has counts. */
 const inkNames = ['arrowColor', 'lineColor', 'fontColor', 'borderColor'];
+
+/** How long the board is looked over at a stretch, in milliseconds. */
+const portion = 12;
 
 /** White, with which most kinds start, is no colour that somebody has chosen: as that of the board itself, it stands for the theme's. */
 const isPaper = ({ fillType, fillAlpha = 1, fillColors }: Partial<Fill>): boolean =>
@@ -61,16 +66,37 @@ export function lightenInk(component: QZ_Component, isOnBoard: boolean): void {
 /** Lightens the dark ink of several components on a dark board, the bottom one first. */
 export function lightenAllInk(components: Iterable<QZ_Component>): void {
   const grounds = new Grounds();
-  for (const component of components) {
-    if (!(component.isDrawn || component.isAwaited) || !component.isShown) continue;
-    const box = uprightBox(component);
-    const isInk = inkOf(component) !== undefined;
-    // What a frame cuts off shows only on that frame, wherever its middle is.
-    const lies = component.element.style.clipPath ? areOverlapping : holdsMiddle;
-    const isFollowing = isInk && (grounds.beneath(box, lies)?.isFollowing ?? true);
-    lightenInk(component, isFollowing);
-    if (!isInk || isPaper(fillOf(component))) grounds.add(box, isFollowing);
+  for (const component of components) lightenAbove(grounds, component);
+}
+
+/**
+ * The same for what is drawn of a page, so much that the user is answered in between. It ends early when nobody asks for it any more. Answers
+ * for how many milliseconds it has worked.
+ */
+export async function lightenInTurns({ childComponents }: QZ_Page, isAsked: () => boolean, pause = giveWay): Promise<number> {
+  const grounds = new Grounds();
+  let [worked, start] = [0, performance.now()];
+  for (const component of childComponents.toArray()) {
+    if (!component.hasElement) continue;
+    lightenAbove(grounds, component);
+    if (performance.now() < start + portion) continue;
+    worked += performance.now() - start;
+    await pause();
+    if (!isAsked()) return worked;
+    start = performance.now();
   }
+  return worked + performance.now() - start;
+}
+
+function lightenAbove(grounds: Grounds, component: QZ_Component): void {
+  if (!(component.isDrawn || component.isAwaited) || !component.isShown) return;
+  const box = uprightBox(component);
+  const isInk = inkOf(component) !== undefined;
+  // What a frame cuts off shows only on that frame, wherever its middle is.
+  const lies = component.element.style.clipPath ? areOverlapping : holdsMiddle;
+  const isFollowing = isInk && (grounds.beneath(box, lies)?.isFollowing ?? true);
+  lightenInk(component, isFollowing);
+  if (!isInk || isPaper(fillOf(component))) grounds.add(box, isFollowing);
 }
 
 function holdsMiddle(ground: Box, { x, y, width, height }: Box): boolean {

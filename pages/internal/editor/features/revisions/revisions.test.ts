@@ -94,6 +94,9 @@ test('in place of thousands that are restored a picture shows, until all of them
   QZ_ChangeManager.execUndo();
   await expect.poll(() => editor.pageloaded && shown().length).toBe(5002);
   expect([pictures.size, editor.canvas.pages.childElementCount, wasEmpty]).toEqual([2, 1, false]);
+  // Nothing of it is cut off any more.
+  const { left, top } = shown()[0]?.getBoundingClientRect() ?? { left: 0, top: 0 };
+  expect(document.elementsFromPoint(left + 4, top + 4)).toContain(shown()[0]);
 });
 
 test('whoever goes to another page while a large one is restored, or that undone, can go on there, and undoes it where it was done', async () => {
