@@ -14,17 +14,18 @@ const tools = await page.context().newCDPSession(page);
 
 /**
  * The longest time for which the window stands still while a revision of 25,000 shapes is looked at, restored and taken back: at full size, and
- * from so far off that half of them are in sight, which the browser paints in one step. That takes it 100 to 140 ms.
+ * from so far off that half of them are in sight, on a light and a dark board. Above 1 it is the browser that clears its memory.
  */
 export default {
   limit: 1.5,
   pairs: 3,
-  ours: async () => Math.max(await restoreAt(1), await restoreAt(0.1)),
+  ours: async () => Math.max(await restoreAt(1), await restoreAt(0.1), await restoreAt(0.1, 'dark')),
   bare: noticed,
   tearDown: end,
 } satisfies Benchmark;
 
-async function restoreAt(scale: number): Promise<number> {
+async function restoreAt(scale: number, colorScheme: 'light' | 'dark' = 'light'): Promise<number> {
+  await page.emulateMedia({ colorScheme });
   await openBoard(page, await addressOf('mindcove-editorview', 'shapes'));
   await page.evaluate((scale) => globalThis.qz_main.editorController?.zoomTo(scale), scale);
   // From afar they come over many frames.
