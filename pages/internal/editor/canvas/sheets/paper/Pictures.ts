@@ -17,13 +17,13 @@ export class Pictures {
   ) {}
 
   /** Takes a picture of an element, through a filter, and answers how it is painted. */
-  async take({ element, bounds: { left, top, width, height } }: Pictured, filter: string): Promise<string> {
+  async take({ element, bounds: { left, top, width, height }, cut }: Pictured, filter: string): Promise<string> {
     const { color, fontSize } = getComputedStyle(element);
     const key = [element.outerHTML, color, fontSize, width, height, filter].join(' ');
     const name = this.names.get(key) ?? `P${this.names.size}`;
     if (!this.names.has(key)) this.all[name] = await this.embed(element, filter);
     this.names.set(key, name);
-    return `q ${[width, 0, 0, -height, left, top + height].map(short).join(' ')} cm /${name} Do Q`;
+    return `q ${cut ? `${cut} W n ` : ''}${[width, 0, 0, -height, left, top + height].map(short).join(' ')} cm /${name} Do Q`;
   }
 
   private async embed(element: HTMLElement, filter: string): Promise<PDFRef> {

@@ -23,7 +23,15 @@ export function boxPath({ left, top, width, height }: PaintedBox, round = 0): st
   return `${path.map(([name, ...places]) => `${places.map(short).join(' ')} ${name}`).join(' ')} h`;
 }
 
+export function radiusOf({ borderTopLeftRadius: radius }: CSSStyleDeclaration, { width, height }: PaintedBox): number {
+  return Number.parseFloat(radius) * (radius.endsWith('%') ? Math.min(width, height) / 100 : 1);
+}
+
 const sides = ['top', 'right', 'bottom', 'left'] as const;
+
+/** The widths of a border: above, right, below, left. */
+export const bordersOf = (css: CSSStyleDeclaration): [number, number, number, number] =>
+  sides.map((side) => Number.parseFloat(css.getPropertyValue(`border-${side}-width`))) as [number, number, number, number];
 
 /** The border of a box: each side by itself, unless they are alike and go round its corners. */
 export function framePath(
@@ -32,7 +40,7 @@ export function framePath(
   box: PaintedBox,
   radius: number,
 ): { readonly color: string; readonly path: string }[] {
-  const [top = 0, right = 0, bottom = 0, left = 0] = sides.map((side) => Number.parseFloat(css.getPropertyValue(`border-${side}-width`)));
+  const [top, right, bottom, left] = bordersOf(css);
   if (top + right + bottom + left === 0) return [];
   const colors = sides.map((side) => css.getPropertyValue(`border-${side}-color`));
   if (radius > 0.5 && top === right && top === bottom && top === left && new Set(colors).size === 1) {

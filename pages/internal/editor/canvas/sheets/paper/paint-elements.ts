@@ -1,6 +1,6 @@
 import { type ColorReader, colorReader, markerOf, rangeIn, textsIn } from '#common/measure-elements.ts';
 import type { PaintedBox } from '#contract/paint-object.ts';
-import { boxPath, dotPath, framePath, shadowLines } from './boxes.ts';
+import { bordersOf, boxPath, dotPath, framePath, radiusOf, shadowLines } from './boxes.ts';
 import { short, type TracedFonts } from './TracedFonts.ts';
 
 /** Something on a page: the colour in which it is painted, and how. */
@@ -20,6 +20,8 @@ export interface Painted {
 export interface Pictured {
   readonly element: HTMLElement;
   readonly bounds: PaintedBox;
+  /** The path of what is seen of it, where that is not all. */
+  readonly cut: string | undefined;
   readonly painted: Painted;
 }
 
@@ -73,7 +75,10 @@ export class ElementPainter {
       this.add({ ...bounds, height: bounds.height + (css.breakAfter === 'avoid' ? 2 * Number.parseFloat(css.fontSize) : 0) }, level);
     if (isPicture(element, css)) {
       const painted = this.add(bounds, level, this.inkOf(0xff, opacity), '', true);
-      if (bounds.width > 0 && bounds.height > 0 && isWithin(bounds, around.clip)) this.pictured.push({ element, bounds, painted });
+      if (bounds.width === 0 || bounds.height === 0 || !isWithin(bounds, around.clip)) return;
+      const frame = this.roundFrame(element.parentElement as Element);
+      const cut = frame ?? (isInside(bounds, around.clip) ? undefined : boxPath(boxBetween(around.clip)));
+      this.pictured.push({ element, bounds, cut, painted });
       return;
     }
     const clip = innerClip(css, bounds, cutOut(css, bounds, around.clip));
@@ -93,10 +98,17 @@ export class ElementPainter {
     for (const child of element.children) this.paint(child as HTMLElement, inside);
   }
 
+  /** The corners of a box that cuts off those of a picture in it. */
+  private roundFrame(element: Element): string | undefined {
+    const css = getComputedStyle(element);
+    const box = this.boxOf(element.getBoundingClientRect());
+    const radius = radiusOf(css, box);
+    return radius > 0 && css.overflowX !== 'visible' ? boxPath(box, radius) : undefined;
+  }
+
   private paintBox(element: HTMLElement, css: CSSStyleDeclaration, box: PaintedBox, { level, opacity, clip }: Around): void {
     const ground = this.colorOf(css.backgroundColor);
-    const radius =
-      Number.parseFloat(css.borderTopLeftRadius) * (css.borderTopLeftRadius.endsWith('%') ? Math.min(box.width, box.height) / 100 : 1);
+    const radius = radiusOf(css, box);
     const shown = cutTo(box, clip);
     if (!shown) return;
     const isWhole = isInside(box, clip);
@@ -179,8 +191,9 @@ function cutOut({ clipPath }: CSSStyleDeclaration, { left, top, width, height }:
 
 function innerClip(css: CSSStyleDeclaration, { left, top, width, height }: PaintedBox, clip: Edges): Edges {
   if (css.display === 'inline' || (css.overflowX === 'visible' && css.overflowY === 'visible')) return clip;
-  const across = css.overflowX === 'visible' ? {} : { left, right: left + width };
-  const down = css.overflowY === 'visible' ? {} : { top, bottom: top + height };
+  const [above, after, below, before] = bordersOf(css);
+  const across = css.overflowX === 'visible' ? {} : { left: left + before, right: left + width - after };
+  const down = css.overflowY === 'visible' ? {} : { top: top + above, bottom: top + height - below };
   return narrowed(clip, { ...everywhere, ...across, ...down });
 }
 
