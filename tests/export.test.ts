@@ -580,6 +580,8 @@ test('a spreadsheet and a chart that are too large for a board follow it as a wh
   const printed = join(app.profileFolder, 'printed.pdf');
   writeFileSync(printed, Buffer.from(await app.ask(editor, 'printToPdf')));
   expectWhole(read(printed).slice(1));
+  // What is wider than another page makes nothing smaller there.
+  expect(read(printed)).toHaveLength(pages.length + 1);
 
   // A visitor's browser writes the same pages by itself.
   const theirs = await exportAsVisitor(app, user, project.id);

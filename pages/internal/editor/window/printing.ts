@@ -35,6 +35,8 @@ export function followPrinting(editor: EditorController): void {
     editor.redrawNow();
     const components = shown();
     for (const component of components) component.followPrint?.(true);
+    doAllThatIsDue();
+    editor.redrawNow();
     const area = grownArea(pageArea(editor, page), components, { growth: growthOf(editor, page), isFollowed: true });
     const cut = components.filter((each) => each.isCut);
     // Without anything in it, it would take an empty page.

@@ -108,8 +108,7 @@ export class SheetStage {
   /** The places of what is to be photographed before the sheet is printed, with its shadows. */
   get partsToPhotograph(): WindowBounds[] {
     return this.unprintable.map((element) => {
-      const { left, top, width, height: whole } = element.getBoundingClientRect();
-      const height = element.style.clipPath ? Math.min(whole, longestSide) : whole;
+      const { left, top, width, height } = element.getBoundingClientRect();
       return { left: left - room, top: top - room, width: width + 2 * room, height: height + 2 * room };
     });
   }

@@ -4,28 +4,31 @@ import type { QZ_Component } from '../../model/QZ_Component.ts';
 /** Whether it only begins on the printed page, as it follows as a whole. */
 export const isOverlong = (component: QZ_Component): boolean => component.isCut && !component.angle && component.height > longestSide;
 
+/** What is no higher, such as a row or a line, is not cut. */
+const line = 200;
+
 /**
  * Leaves the beginning of what is too long for a page, and answers how to bring back the rest: the browser would print that too, unseen, for
  * as long as it takes.
  */
-export function shorten({ element, height }: QZ_Component): () => void {
+export function shorten({ element }: QZ_Component): () => void {
   const below: HTMLElement[] = [];
   const box = element.getBoundingClientRect();
-  const end = box.top + (longestSide * box.height) / element.offsetHeight;
+  const scale = box.height / element.offsetHeight;
+  const end = box.top + longestSide * scale;
   const look = (around: Element) => {
     for (const child of around.children) {
       const { top, bottom } = child.getBoundingClientRect();
-      if (top >= end) below.push(child as HTMLElement);
+      if (top >= end || (bottom > end && bottom - top < line * scale)) below.push(child as HTMLElement);
       else if (bottom > end) look(child);
     }
   };
   look(element);
-  const before = below.map(({ style }) => style.display);
+  const before = [element, ...below].map(({ style }) => style.cssText);
   for (const { style } of below) style.display = 'none';
   // Shadows stand outside of the box.
-  element.style.clipPath = `inset(-20px -20px ${height - longestSide}px)`;
+  Object.assign(element.style, { height: `${longestSide}px`, overflow: 'clip', overflowClipMargin: '20px' });
   return () => {
-    for (const [index, { style }] of below.entries()) style.display = before[index] ?? '';
-    element.style.clipPath = '';
+    for (const [index, { style }] of [element, ...below].entries()) style.cssText = before[index] ?? '';
   };
 }

@@ -59,7 +59,7 @@ export class ElementPainter {
   ) {
     const css = getComputedStyle(root);
     this.colorOf = colorReader(document, css.filter);
-    const clip = cutOut(css, this.boxOf(root.getBoundingClientRect()), everywhere);
+    const clip = innerClip(css, this.boxOf(root.getBoundingClientRect()), everywhere);
     for (const child of root.children) this.paint(child as HTMLElement, { level: 0, opacity: 1, clip, lines: [] });
   }
 
