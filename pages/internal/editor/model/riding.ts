@@ -60,12 +60,13 @@ export function itemsOver(ground: QZ_Component): Owner[] {
 /** The comments and reactions of a page, each with the topmost component that its tip points at. Those in a group belong to that. */
 export function markedOn({ childComponents: { data: all } }: QZ_Page): Map<QZ_Component, QZ_Component> {
   const marked = new Map<QZ_Component, QZ_Component>();
+  // Once for all of them: a board has hundreds of comments and thousands of things.
+  const grounds = all.map((other) => (other.CONNECTOR || other.isMark || !other.isShown ? undefined : uprightBox(other)));
   for (const [level, mark] of all.entries()) {
     const tip = mark.GROUPID ? undefined : mark.tip?.();
     if (!tip) continue;
     const point = { ...tip, width: 0, height: 0 };
-    const isGround = (other: QZ_Component) => !other.CONNECTOR && !other.isMark && other.isShown && holds(uprightBox(other), point);
-    const ground = all.findLast((other, index) => index < level && isGround(other));
+    const ground = all[grounds.findLastIndex((box, index) => index < level && box && holds(box, point))];
     if (ground) marked.set(mark, ground);
   }
   return marked;
