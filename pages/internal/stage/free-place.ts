@@ -8,6 +8,34 @@ export function placesAround(box: Readonly<Box>, area: Readonly<Box>, gap: numbe
   return across.flatMap((x) => down.map((y) => ({ x, y }))).sort((one, other) => distance(one) - distance(other));
 }
 
+/**
+ * The nearest of those places where the box covers nothing, with `air` around it. Each thing strikes out the places that it is in the way of:
+ * to look at all of thousands for each place would take long.
+ */
+export function nearestFreePlace(
+  box: Readonly<Box>,
+  area: Readonly<Box>,
+  gap: number,
+  taken: readonly Readonly<Box>[],
+  air = 0,
+): Point | undefined {
+  const across = steps(box.x, area.x, area.x + area.width - box.width, gap);
+  const down = steps(box.y, area.y, area.y + area.height - box.height, gap);
+  const covered = across.map(() => new Uint8Array(down.length));
+  for (const { x, y, width, height } of taken) {
+    const rows = between(down, y - box.height - air, y + height + air);
+    for (const column of covered.slice(...between(across, x - box.width - air, x + width + air))) column.fill(1, ...rows);
+  }
+  let [nearest, least]: [Point | undefined, number] = [undefined, Number.POSITIVE_INFINITY];
+  for (const [column, x] of across.entries()) {
+    for (const [row, y] of down.entries()) {
+      const distance = Math.hypot(x - box.x, y - box.y);
+      if (!covered[column]?.[row] && distance < least) [nearest, least] = [{ x, y }, distance];
+    }
+  }
+  return nearest;
+}
+
 /** The first of these places where a box of this size covers nothing, with `air` around it. */
 export const freePlace = (
   places: readonly Point[],
@@ -54,4 +82,11 @@ function steps(start: number, first: number, last: number, gap: number): number[
   const nearest = Math.min(last, Math.max(first, start));
   const begin = nearest - Math.floor((nearest - first) / gap) * gap;
   return Array.from({ length: Math.floor((last - begin) / gap) + 1 }, (_, index) => Math.round(begin + index * gap));
+}
+
+/** Which of these rising places lie between the two: the first one, and the one after the last. */
+function between(places: readonly number[], from: number, to: number): [first: number, end: number] {
+  const first = places.findIndex((place) => place > from);
+  const end = places.findIndex((place) => place >= to);
+  return [first < 0 ? places.length : first, end < 0 ? places.length : end];
 }

@@ -1,6 +1,6 @@
 import { areOverlapping, type Box, holds, type Point } from '#common/utils/geometry.ts';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
-import { freePlace, inLine, placesAround } from '#stage/free-place.ts';
+import { inLine, nearestFreePlace } from '#stage/free-place.ts';
 import type { Placeable } from '../../canvas/input/start-placing.ts';
 import { boxAround } from '../../model/box-around.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
@@ -133,9 +133,9 @@ export const placementOperations = {
     const present = (this.editor.page?.childComponents.data ?? []).filter((component) => !isGround(component) && !own.includes(component));
     const taken = [...present, ...this.covered].filter((each) => areOverlapping(each, seen));
     const box = { x: offsetXPos, y: offsetYPos, width, height };
-    const places = placesAround(box, seen, step / this.editor.SCALE);
     const air = qz_main.IDEAMODE ? 0 : leastAir;
-    const free = freePlace(places, box, taken, air) ?? freePlace(places, box, taken);
+    const near = (air: number) => nearestFreePlace(box, seen, step / this.editor.SCALE, taken, air);
+    const free = near(air) ?? near(0);
     if (!free) return null;
     // What nearly stands in a row of a screen looks like a mistake.
     const { x, y } = qz_main.IDEAMODE ? free : inLine(free, box, taken, step / this.editor.SCALE / 2, air);
