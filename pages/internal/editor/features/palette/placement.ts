@@ -145,11 +145,15 @@ export const placementOperations = {
   /** Finds a place in the row of a visible component, where the block covers nothing and is in the viewport too. */
   findRightOfVisibleComponent(width: number, height: number): PalettePlacement | null {
     const seen = this.visiblePart;
-    const near = this.getSortedComponentsByX(Number.NEGATIVE_INFINITY).filter((component) => areOverlapping(component, seen));
+    const near = this.getSortedComponentsByX(Number.NEGATIVE_INFINITY)
+      .filter((component) => areOverlapping(component, seen))
+      .map(({ x, y, width, height }) => ({ x, y, width, height }));
     const isInSight = ({ x, y }: Box) => y >= seen.y && x + width <= seen.x + seen.width && y + height <= seen.y + seen.height;
+    // What is in the way mostly follows soon after the component itself.
+    const isFree = (box: Box, at: number) => !near.some((_, step) => areOverlapping(near[(at + step) % near.length] as Box, box));
     const spot = near
       .map((left) => ({ x: left.x + left.width + rowGap, y: left.y, width, height }))
-      .findLast((box) => isInSight(box) && !near.some((component) => areOverlapping(component, box)));
+      .findLast((box, at) => isInSight(box) && isFree(box, at));
     return spot ? { offsetXPos: spot.x, offsetYPos: spot.y } : null;
   },
 
