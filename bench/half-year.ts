@@ -1,11 +1,9 @@
 import { amount, type Benchmark } from './benchmark.ts';
 import { startHalfYear } from './support/half-year-account.ts';
-import { forgetTasks, longestTask, noteLongTasks, noticed } from './support/long-tasks.ts';
-import { openBoard } from './support/open-board.ts';
-import { letGo } from './support/whole-board.ts';
+import { touchBoards } from './support/touch-boards.ts';
 
-const { page, addressOf, end } = await startHalfYear();
-await noteLongTasks(page);
+const account = await startHalfYear();
+const { page } = account;
 
 /**
  * The longest time for which the window stands still at any touch, on the account of a team after half a year: on its board of 3,000 things,
@@ -14,21 +12,7 @@ await noteLongTasks(page);
 export default {
   limit: 1,
   pairs: 3,
-  async ours() {
-    const times: number[] = [];
-    for (const board of ['wall', 'tools', 'work', 'orders', 'report']) {
-      await openBoard(page, await addressOf('mindcove-editorview', board));
-      await page.evaluate(() => globalThis.qz_main.editorController?.zoomFit());
-      await page.waitForTimeout(amount(2000, 100));
-      await forgetTasks(page);
-      await touch();
-      times.push(await longestTask(page));
-      await letGo(page);
-    }
-    return Math.max(...times);
-  },
-  bare: noticed,
-  tearDown: end,
+  ...(await touchBoards(account, ['wall', 'tools', 'work', 'orders', 'report'], { touch })),
 } satisfies Benchmark;
 
 /** Turns the wheel, moves over things, selects one, moves it by keys, copies it, moves it by the pointer, writes in it, and takes all that back. */

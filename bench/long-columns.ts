@@ -1,16 +1,14 @@
 import { amount, type Benchmark } from './benchmark.ts';
 import { longSheet, longTable } from './support/half-year.ts';
-import { forgetTasks, longestTask, noteLongTasks, noticed } from './support/long-tasks.ts';
-import { openBoard } from './support/open-board.ts';
 import { startSignedIn } from './support/start-signed-in.ts';
-import { letGo } from './support/whole-board.ts';
+import { touchBoards } from './support/touch-boards.ts';
 
-const { page, addBoard, addressOf, end } = await startSignedIn();
+const program = await startSignedIn();
+const { page, addBoard } = program;
 const { keyboard } = page;
 const rows = amount(10_000, 60);
 await addBoard('table', longTable(rows));
 await addBoard('sheet', longSheet(rows));
-await noteLongTasks(page);
 
 /**
  * The longest time for which the window stands still while somebody writes in a board table and in a spreadsheet of ten thousand rows, changes
@@ -19,22 +17,10 @@ await noteLongTasks(page);
 export default {
   limit: 1.35,
   pairs: 1,
-  async ours() {
-    const times: number[] = [];
-    for (const [board, touch] of [
-      ['table', touchTable],
-      ['sheet', touchSheet],
-    ] as const) {
-      await openBoard(page, await addressOf('mindcove-editorview', board));
-      await enter();
-      await touch();
-      times.push(await longestTask(page));
-      await letGo(page);
-    }
-    return Math.max(...times);
-  },
-  bare: noticed,
-  tearDown: end,
+  ...(await touchBoards(program, ['table', 'sheet'], {
+    goThere: enter,
+    touch: (board) => (board === 'table' ? touchTable() : touchSheet()),
+  })),
 } satisfies Benchmark;
 
 /** The second cell of the second row. */
@@ -52,7 +38,6 @@ async function enter(): Promise<void> {
   await press(cell);
   await press(cell, { clickCount: 2 });
   await page.waitForTimeout(amount(1000, 100));
-  await forgetTasks(page);
 }
 
 async function press(selector: string, options?: Parameters<typeof page.mouse.click>[2]): Promise<void> {

@@ -1,12 +1,10 @@
 import { amount, type Benchmark } from './benchmark.ts';
 import { halfYearBoard } from './support/half-year.ts';
-import { forgetTasks, longestTask, noteLongTasks, noticed } from './support/long-tasks.ts';
-import { openBoard } from './support/open-board.ts';
 import { startSignedIn } from './support/start-signed-in.ts';
-import { letGo } from './support/whole-board.ts';
+import { touchBoards } from './support/touch-boards.ts';
 
-const { page, addBoard, addressOf, end } = await startSignedIn();
-await noteLongTasks(page);
+const program = await startSignedIn();
+const { page, addBoard } = program;
 await addBoard('wall', halfYearBoard(amount(3000, 60)));
 
 /** What people do with all that they have selected; each is taken back by as many undos. */
@@ -28,32 +26,25 @@ const edits: readonly (readonly [keys: readonly string[], undos: number])[] = [
 export default {
   limit: 1.6,
   pairs: 3,
-  async ours() {
-    const { keyboard, mouse } = page;
-    const press = async (key: string) => {
-      await keyboard.press(key);
-      await page.waitForTimeout(amount(1000, 100));
-    };
-    await openBoard(page, await addressOf('mindcove-editorview', 'wall'));
-    await page.evaluate(() => globalThis.qz_main.editorController?.zoomFit());
-    await page.waitForTimeout(amount(2000, 100));
-    await forgetTasks(page);
-    for (const [keys, undos] of edits) {
-      await press('Control+a');
-      for (const key of keys) await press(key);
-      for (let undo = 0; undo < undos; undo++) await press('Control+z');
-    }
-    await press('Control+a');
-    const { x, y, width, height } = (await page.locator('.qzWFCompCls').first().boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
-    await mouse.move(x + width / 2, y + height / 2);
-    await mouse.down();
-    await mouse.move(x + 60, y + 40, { steps: 20 });
-    await mouse.up();
-    await press('Control+z');
-    const time = await longestTask(page);
-    await letGo(page);
-    return time;
-  },
-  bare: noticed,
-  tearDown: end,
+  ...(await touchBoards(program, ['wall'], { touch })),
 } satisfies Benchmark;
+
+async function touch(): Promise<void> {
+  const { keyboard, mouse } = page;
+  const press = async (key: string) => {
+    await keyboard.press(key);
+    await page.waitForTimeout(amount(1000, 100));
+  };
+  for (const [keys, undos] of edits) {
+    await press('Control+a');
+    for (const key of keys) await press(key);
+    for (let undo = 0; undo < undos; undo++) await press('Control+z');
+  }
+  await press('Control+a');
+  const { x, y, width, height } = (await page.locator('.qzWFCompCls').first().boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
+  await mouse.move(x + width / 2, y + height / 2);
+  await mouse.down();
+  await mouse.move(x + 60, y + 40, { steps: 20 });
+  await mouse.up();
+  await press('Control+z');
+}

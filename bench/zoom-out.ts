@@ -1,18 +1,17 @@
 import { amount, type Benchmark } from './benchmark.ts';
 import { halfYearBoard, toolBoard } from './support/half-year.ts';
-import { forgetTasks, longestTask, noteLongTasks, noticed } from './support/long-tasks.ts';
 import { openBoard } from './support/open-board.ts';
 import { startSignedIn } from './support/start-signed-in.ts';
-import { letGo } from './support/whole-board.ts';
+import { touchBoards } from './support/touch-boards.ts';
+import { letGo, seeWhole } from './support/whole-board.ts';
 
-const { page, addBoard, addressOf, end } = await startSignedIn();
+const program = await startSignedIn();
+const { page, addBoard, addressOf } = program;
 const boards = { wall: halfYearBoard(amount(3000, 60)), tools: toolBoard(amount(300, 15)) };
-await noteLongTasks(page);
 for (const [id, form] of Object.entries(boards)) {
   await addBoard(id, form);
   await openBoard(page, await addressOf('mindcove-editorview', id));
-  // The board opens there the next time: then nothing but what lies near the view has been drawn.
-  await page.evaluate(() => globalThis.qz_main.editorController?.zoomTo(1));
+  await goNear();
   await page.waitForTimeout(amount(1000, 100));
   await letGo(page);
 }
@@ -24,19 +23,10 @@ for (const [id, form] of Object.entries(boards)) {
 export default {
   limit: 0.9,
   pairs: 5,
-  async ours() {
-    const times: number[] = [];
-    for (const id of Object.keys(boards)) {
-      await openBoard(page, await addressOf('mindcove-editorview', id));
-      await forgetTasks(page);
-      await page.evaluate(() => globalThis.qz_main.editorController?.zoomFit());
-      await page.waitForTimeout(amount(2000, 100));
-      times.push(await longestTask(page));
-      await page.evaluate(() => globalThis.qz_main.editorController?.zoomTo(1));
-      await letGo(page);
-    }
-    return Math.max(...times);
-  },
-  bare: noticed,
-  tearDown: end,
+  ...(await touchBoards(program, Object.keys(boards), { goThere: async () => {}, touch: () => seeWhole(page), leave: goNear })),
 } satisfies Benchmark;
+
+/** The board opens there the next time: then nothing but what lies near the view has been drawn. */
+async function goNear(): Promise<void> {
+  await page.evaluate(() => globalThis.qz_main.editorController?.zoomTo(1));
+}

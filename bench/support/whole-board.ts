@@ -14,5 +14,11 @@ export async function dragWholeBoard(page: Page, things: Locator): Promise<void>
   await page.waitForTimeout(amount(1000, 100));
 }
 
+/** Shows the whole board, and waits until what that brings has been drawn. */
+export async function seeWhole(page: Page): Promise<void> {
+  await page.evaluate(() => globalThis.qz_main.editorController?.zoomFit());
+  await page.waitForTimeout(amount(2000, 100));
+}
+
 /** Lets the window leave the page: else it would ask whether to leave what is not saved yet. */
 export const letGo = (page: Page): Promise<void> => page.evaluate(() => Reflect.get(globalThis, 'qz_main').letGo?.());
