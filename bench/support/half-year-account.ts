@@ -3,12 +3,12 @@ import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts'
 import type { QZ_RevisionManager } from '#contract/managers/QZ_RevisionManager.ts';
 import { openSqlite } from '#service/store/sqlite.ts';
 import { amount } from '../benchmark.ts';
-import { halfYearBoard, longDocument, longTable, toolBoard, workBoard } from './half-year.ts';
+import { discussedBoard, halfYearBoard, longDocument, longTable, toolBoard, workBoard } from './half-year.ts';
 import { startSignedIn } from './start-signed-in.ts';
 
 /** The large boards of the account, by their ids. */
 const large = {
-  wall: () => halfYearBoard(amount(3000, 60)),
+  wall: () => discussedBoard(amount(3000, 60)),
   tools: () => toolBoard(amount(300, 15)),
   work: () => workBoard(amount(200, 16)),
   orders: () => longTable(amount(10_000, 50)),

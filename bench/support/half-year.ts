@@ -53,6 +53,16 @@ export function halfYearBoard(count: number): string {
   return pageXML(things);
 }
 
+/** The same with comments: on every fifteenth thing, which is a note, lies one. */
+export function discussedBoard(count: number): string {
+  const comments = Array.from({ length: Math.ceil(count / 15) }, (_, index) => {
+    const [x, y] = [((index * 15) % 50) * 260 + 120, Math.floor((index * 15) / 50) * 230 + 100];
+    const thread = { comments: people.map(({ name }, at) => ({ id: `c${index}-${at}`, firstName: name, message: thoughts[at] })) };
+    return stored('QZ_CommentComp', { commentJson: JSON.stringify(thread) }, { id: `c${index}`, x, y, w: 40, h: 40 });
+  });
+  return halfYearBoard(count).replace('</children>', () => `${comments.join('')}</children>`);
+}
+
 /** A board of so many things of all sorts, in rows of twenty. Every fifth is in a group with the next one. */
 export function toolBoard(count: number): string {
   const things = Array.from({ length: count }, (_, index) => {
