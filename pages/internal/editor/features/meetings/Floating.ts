@@ -1,6 +1,7 @@
 import { getCanvasBottomLimit, getLeftStackRight, getTopBarInset, getVisibleEditorWidth } from '#common/utils/canvas-layout.ts';
-import type { Box } from '#common/utils/geometry.ts';
+import { areOverlapping, type Box } from '#common/utils/geometry.ts';
 import { dragFloating } from '#common/widgets/drag-floating.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
 
 const margin = 20;
 
@@ -12,6 +13,7 @@ export class Floating {
 
   /** The default spots are so far across the free room, and so far below its top: the first is taken that covers nothing of the page. */
   constructor(
+    private readonly editor: EditorController,
     private readonly spots: readonly [number, ...number[]],
     private readonly below: number,
   ) {}
@@ -22,7 +24,7 @@ export class Floating {
     const top = room.y + this.below;
     const leftAt = (across: number) => room.x + margin + (room.width - width - 2 * margin) * across;
     // Before it shows, it has no size and covers nothing anywhere.
-    if (width > 0) this.across ??= this.spots.find((across) => isFree({ x: leftAt(across), y: top, width, height })) ?? this.spots[0];
+    if (width > 0) this.across ??= this.spots.find((across) => this.isFree({ x: leftAt(across), y: top, width, height })) ?? this.spots[0];
     const corner = this.corner ?? { right: leftAt(this.across ?? this.spots[0]) + width, top };
     const within = (start: number, size: number, least: number, most: number) =>
       start + size > most ? Math.max(least, most - margin - size) : start < least ? least + margin : start;
@@ -38,13 +40,14 @@ export class Floating {
       moved?.();
     });
   }
-}
 
-/** Nothing of the page shows there. */
-function isFree({ x, y, width, height }: Box): boolean {
-  const at = (across: number, down: number) => document.elementsFromPoint(x + width * across, y + height * down);
-  const points = [0, 0.25, 0.5, 0.75, 1].flatMap((across) => [at(across, 0.1), at(across, 0.9)]);
-  return !points.flat().some((element) => element.closest('.qzWFCompCls'));
+  /** Nothing of the page lies there, but for lines between things. On a full board, the browser would take long to tell. */
+  private isFree({ x, y, width, height }: Box): boolean {
+    const { canvas, SCALE, page } = this.editor;
+    const spot = { ...canvas.toPage({ clientX: x, clientY: y }, SCALE), width: width / SCALE, height: height / SCALE };
+    const shown = page?.childComponents.data.filter(({ CONNECTOR, isShown }) => !CONNECTOR && isShown) ?? [];
+    return !shown.some((component) => areOverlapping(component.outerBox, spot));
+  }
 }
 
 /** The part of the window that no bar or panel covers. */

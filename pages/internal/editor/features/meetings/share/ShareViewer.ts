@@ -19,7 +19,7 @@ export class ShareViewer {
 
   private readonly element = Object.assign(document.createElement('section'), { id: 'qzShareWidget', ariaLabel: 'Shared screen' });
   private readonly video = Object.assign(document.createElement('video'), { id: 'qzShareWidgetVideo', muted: true });
-  private readonly floating = new Floating([1], 76);
+  private readonly floating: Floating;
   private readonly spots: DropSpots;
   private title = '';
   private isLocal = false;
@@ -35,6 +35,7 @@ export class ShareViewer {
     private readonly stopShare: () => void,
     private readonly tellRecording: (on: boolean) => void,
   ) {
+    this.floating = new Floating(editor, [1], 76);
     this.spots = new DropSpots(editor);
   }
 

@@ -21,7 +21,7 @@ const summonRefusals: Record<string, string> = {
 export class MeetingWidget {
   readonly element = Object.assign(document.createElement('section'), { id: 'qzVideoChatInterface', ariaLabel: 'Meeting' });
   readonly rtc = new MeetingClient(this.owner());
-  readonly floating = new Floating([0.5, 1, 0], 16);
+  readonly floating: Floating;
   readonly quality = new QualityWatch();
   readonly microphone: Microphone;
   readonly shareWidget: ShareViewer;
@@ -44,6 +44,7 @@ export class MeetingWidget {
   ) {
     const { editor } = chatController;
     const { signal } = this.end;
+    this.floating = new Floating(editor, [0.5, 1, 0], 16);
     this.microphone = new Microphone(this.rtc, () => this.redraw(), signal);
     this.shareWidget = new ShareViewer(
       editor,
