@@ -1,7 +1,6 @@
-import { giveWay } from '#common/utils/next-frame.ts';
 import { isPlainData } from '#contract/plain-data.ts';
 import type { Act } from '#contract/rooms/acts.ts';
-import type { Change, ChangeFields, CopiedItem } from '#contract/rooms/changes.ts';
+import type { Change } from '#contract/rooms/changes.ts';
 import type { Edit, EditFields, NumberedEdit } from '#contract/rooms/edits.ts';
 import { type Reordering, reorder } from '#contract/rooms/reorder.ts';
 import { singleMoves } from '#contract/rooms/single-moves.ts';
@@ -9,18 +8,14 @@ import { afterDueEdits } from '../model/due-edits.ts';
 import { takePageSize } from '../model/page-size.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
-import { loadKinds } from '../model/saved/load-page.ts';
-import { parseMarkup } from '../model/saved/markup.ts';
 import { applyChange } from '../model/sharing/apply-change.ts';
+import { loadKindsIn, makeAhead } from '../model/sharing/copied-items.ts';
 import { actOf, isMerged, isWords, valueAfter, valueAfterCrossing, valueWithout, workOut } from '../model/sharing/merge.ts';
 import { spellOut } from '../model/sharing/spell-out.ts';
 import { changeBelowPreview, valueBelowPreview } from '../model/undo/step.ts';
 import type { OwnEdits } from './OwnEdits.ts';
 import { passOver, tooDeep } from './pass-over.ts';
 import { addedBy, isProperty, withoutOverwritten } from './writes.ts';
-
-/** So much takes a task of its own to be read. */
-const longText = 300_000;
 
 /** A component in which several people act at once, as voters do. */
 export interface ActingComponent {
@@ -95,7 +90,7 @@ export class SharedPage {
   }
 
   private async change(change: Change): Promise<void> {
-    if (change.type === 'undoChange') await loadKindsOf(change);
+    if (change.type === 'undoChange') await loadKindsIn(change.components);
     if (isProperty(change) && (this.merge(change) || actOf(change))) return;
     // Others may move a component that this window has deleted meanwhile: connectors that it leaves behind then end at the new place.
     if (isProperty(change) && this.page.connections.isLost(change.cid)) return applyChange(this.page, change);
@@ -111,9 +106,11 @@ export class SharedPage {
     this.restack();
   }
 
-  /** Works out what a change makes of a long text, before it is taken. */
+  /** Makes what a change brings, or works out what it makes of a long text, before it is taken. */
   async prepare(change: Change): Promise<void> {
-    if (!isPlainData(change) || !isProperty(change) || actOf(change)) return;
+    if (!isPlainData(change)) return;
+    if (change.type === 'undoChange') await makeAhead(change.components);
+    if (!isProperty(change) || actOf(change)) return;
     const { cid, propName } = change;
     const component = this.page.getComponentByCID(cid);
     if (!component?.partlyRead || !isMerged(component, propName)) return;
@@ -184,16 +181,6 @@ function reorderingOf(change: Change): Reordering | undefined {
   if (change.type === 'removeConnectorPath') return { removed: [change.cid] };
   if (change.type === 'undoChange') return { added: addedBy(change) };
   return change.type === 'restackComponents' ? change : undefined;
-}
-
-/** Loads the code of new kinds before anything is compared: the user may go on editing meanwhile. */
-async function loadKindsOf({ components }: ChangeFields['undoChange']): Promise<void> {
-  const texts = (JSON.parse(components) as CopiedItem[]).flatMap((item) =>
-    'GROUP' in item ? [] : item.componentQueue.map(({ componentXML }) => componentXML),
-  );
-  await loadKinds(parseMarkup(texts.join('')));
-  // To make a long table of its text takes as long again.
-  if (components.length > longText) await giveWay();
 }
 
 function setBackground(page: QZ_Page, { pageoverride, pagecolor }: EditFields['bgsync']): void {

@@ -86,6 +86,18 @@ test.each([
   expect([page.undo, sent]).toEqual([[], []]);
 });
 
+test('hundreds of components that come at once stand in their order, also when they come again', async () => {
+  const { page, hearChange } = await joinRoom();
+  const cids = Array.from({ length: 250 }, (_, index) => `n${index}`);
+  const change = { type: 'undoChange', components: JSON.stringify(cids.map((cid) => copyOf(cid, ''))), currentGroupEdit: null };
+  for (const _time of ['first', 'again']) {
+    await hearChange(change);
+    expect(page.childComponents.data.slice(-250).map(({ cid }) => cid)).toEqual(cids);
+  }
+  const first = page.getComponentByCID('n0');
+  expect([page.childComponents.data.filter(({ cid }) => cid === 'n0'), first?.x]).toEqual([[first], 300]);
+});
+
 test.each([
   { type: 'moveGroup', gid: 'g', transform: { x: 0, y: 0, height: 900, width: 900 } },
   { type: 'resizeComponent', cid: 'c', transform: { x: 'left' }, resized: true },

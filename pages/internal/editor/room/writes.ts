@@ -1,4 +1,5 @@
 import type { Change, ChangeFields, CopiedItem } from '#contract/rooms/changes.ts';
+import { itemsIn, storedIn } from '../model/sharing/copied-items.ts';
 import type { NewEdit } from './OwnEdits.ts';
 
 /** The page fields that each command of the page tree writes. */
@@ -31,11 +32,14 @@ export function withoutOverwritten(change: Change, isOverwritten: (name: string)
     return Object.fromEntries(fields) as Change;
   }
   if (change.type === 'undoChange') {
-    const items = (JSON.parse(change.components) as CopiedItem[]).flatMap((item): CopiedItem[] => {
+    const all = itemsIn(change.components);
+    const items = all.flatMap((item): CopiedItem[] => {
       if (!('GROUP' in item)) return isOverwritten(cidOf(item.componentQueue[0]?.componentXML)) ? [] : [item];
-      return [Object.fromEntries(Object.entries(item).filter(([name]) => !isOverwritten(`${item.GROUPID} ${name}`))) as CopiedItem];
+      const fields = Object.entries(item).filter(([name]) => !isOverwritten(`${item.GROUPID} ${name}`));
+      return [fields.length === Object.keys(item).length ? item : (Object.fromEntries(fields) as CopiedItem)];
     });
-    return { ...change, components: JSON.stringify(items) };
+    const isWhole = items.length === all.length && items.every((item, index) => item === all[index]);
+    return isWhole ? change : { ...change, components: JSON.stringify(items) };
   }
   const names = isProperty(change) ? [change.cid, ...writesOfChange(change)] : writesOfChange(change);
   return names.some(isOverwritten) ? undefined : change;
@@ -49,9 +53,7 @@ export const removedBy = (change: Change): readonly string[] =>
 
 /** The components that a change brings to its page. */
 export function addedBy({ components }: ChangeFields['undoChange']): string[] {
-  return (JSON.parse(components) as CopiedItem[]).flatMap((item) =>
-    'GROUP' in item ? [] : item.componentQueue.map(({ componentXML }) => cidOf(componentXML)),
-  );
+  return storedIn(itemsIn(components)).map(cidOf);
 }
 
 /** The ids of the components and groups that a change is about. */
@@ -74,7 +76,7 @@ function writesOfChange(change: Change): string[] {
   if (change.type === 'updateVisibility') return [`${change.nodeId.replace('qzgrp_', '')} HIDE`];
   if (change.type === 'updateProjectTitle') return ['title'];
   if (change.type !== 'undoChange') return [];
-  const groups = (JSON.parse(change.components) as CopiedItem[]).filter((item) => 'GROUP' in item);
+  const groups = itemsIn(change.components).filter((item) => 'GROUP' in item);
   return [...addedBy(change), ...groups.flatMap((group) => groupFields(group).map((name) => `${group.GROUPID} ${name}`))];
 }
 

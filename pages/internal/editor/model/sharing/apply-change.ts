@@ -1,8 +1,10 @@
 import type { Change, ChangeFields, CopiedItem } from '#contract/rooms/changes.ts';
+import type { QZ_Component } from '../QZ_Component.ts';
 import type { QZ_Page } from '../QZ_Page.ts';
 import { createComponent, loadKinds, removeOffsets } from '../saved/load-page.ts';
 import { parseMarkup } from '../saved/markup.ts';
 import { heldSize, toFormOf } from '../values.ts';
+import { itemsIn, storedIn, takeMade } from './copied-items.ts';
 import { actOf, isMerged, valueAfter } from './merge.ts';
 import { spellOut } from './spell-out.ts';
 
@@ -38,7 +40,7 @@ const appliers: Appliers = {
   },
   removeConnectorPath: (page, { cid }) => page.removeComponent(page.getComponentByCID(cid)?.eid ?? ''),
   restackComponents: restack,
-  undoChange: (page, { components, currentGroupEdit }) => create(page, JSON.parse(components), currentGroupEdit ?? ''),
+  undoChange: (page, { components, currentGroupEdit }) => create(page, itemsIn(components), currentGroupEdit ?? ''),
 };
 
 /** The last change of each page that is not applied yet. */
@@ -75,21 +77,25 @@ function restack(page: QZ_Page, { places }: ChangeFields['restackComponents']): 
 /** Copies that name no group lie in the group that was being edited, unless that is among the copies itself. */
 async function create(page: QZ_Page, items: readonly CopiedItem[], edited: string): Promise<void> {
   const { groupManager } = page;
-  const texts = items.flatMap((item) => ('GROUP' in item ? [] : item.componentQueue.map(({ componentXML }) => componentXML)));
-  const root = parseMarkup(texts.join(''));
-  await loadKinds(root);
+  const stored = storedIn(items);
+  const components = takeMade(stored) ?? (await make(stored));
   const isUnloaded = page.groupManager !== groupManager;
   if (isUnloaded) return;
-  removeOffsets(root);
   const groups = items.filter((item) => 'GROUP' in item);
   const around = groups.some(({ GROUPID }) => GROUPID === edited) ? '' : edited;
   for (const group of groups) setKnown(page, group.GROUPID, group.parent === '' ? { ...group, parent: around } : group);
-  for (const element of root.children) {
-    const component = createComponent(element);
+  for (const component of components) {
     component.GROUPID ||= around;
     const old = page.getComponentByCID(component.cid);
     const index = old ? page.childComponents.getItemIndex(old) : page.childComponents.size();
     if (old) page.place(old, -1);
     page.place(component, index);
   }
+}
+
+async function make(stored: readonly string[]): Promise<readonly QZ_Component[]> {
+  const root = parseMarkup(stored.join(''));
+  await loadKinds(root);
+  removeOffsets(root);
+  return Array.from(root.children, createComponent);
 }
