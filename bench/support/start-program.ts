@@ -7,18 +7,28 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { chromium } from 'playwright';
 import { connectTestClient } from '#service/connectTestClient.ts';
 
-/** The built application with a fresh profile, before anybody has signed in. Figures that are only seen to run go on with one of the tests. */
-export const startProgram = () => ('isTrial' in globalThis ? shareProgram() : startFresh());
+/**
+ * The built application with a fresh profile, before anybody has signed in, or with the service of another one. Figures that are only seen to run
+ * go on with one of the tests.
+ */
+export const startProgram = (serviceUrl?: string) => ('isTrial' in globalThis ? shareProgram(serviceUrl) : startFresh(serviceUrl));
 
-async function shareProgram() {
+async function shareProgram(serviceUrl?: string) {
   const { shareApplication } = await import('../../tests/harness/share-application.ts');
-  const app = await shareApplication();
+  const app = await shareApplication(serviceUrl ? { serviceUrl } : {});
   return { page: await app.page('signin'), service: await app.service(), profile: app.profileFolder, end: async () => {} };
 }
 
-async function startFresh() {
+async function startFresh(serviceUrl?: string) {
   const profile = await mkdtemp(join(tmpdir(), 'quazel-bench-'));
-  const settings = { QZ_PROFILE: profile, QZ_HEADLESS: '1', QZ_LOCAL_ONLY: '1', QZ_DEBUGGING_PORT: '0' };
+  const settings = {
+    QZ_PROFILE: profile,
+    QZ_HEADLESS: '1',
+    QZ_LOCAL_ONLY: '1',
+    QZ_DEBUGGING_PORT: '0',
+    QZ_TRUSTED_MAIL_DOMAINS: 'example.com',
+    ...(serviceUrl && { QZ_SERVICE_URL: serviceUrl }),
+  };
   const program = spawn(process.execPath, [join(process.env.QZ_BUILD as string, 'node', 'boot.js')], {
     env: { ...process.env, ...settings },
     stdio: 'ignore',

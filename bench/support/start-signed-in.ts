@@ -10,10 +10,10 @@ export async function startSignedIn() {
   const user = await service.signUp('ada@example.com');
   await page.evaluate((user) => Reflect.get(globalThis, 'shell').keepLogin(user, false), { ...user });
 
-  /** The address at which an editor shows a project. Its key opens one window only. */
-  const addressOf = async (path: string, project: string, more = ''): Promise<string> => {
+  /** The address at which an editor shows a project to this reader. Its key opens one window only. */
+  const addressOf = async (path: string, project: string, more = '', reader = user): Promise<string> => {
     const key = crypto.randomUUID();
-    await service.manager<QZ_Authentication>('QZ_Authentication').addSecureKeyHash(user, key, crypto.randomUUID());
+    await service.manager<QZ_Authentication>('QZ_Authentication').addSecureKeyHash(reader, key, crypto.randomUUID());
     return `${origin}/${path}.html?project=${project}&company=${user.company}&publicid=${key}${more}`;
   };
   const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
