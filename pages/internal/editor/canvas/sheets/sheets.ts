@@ -5,6 +5,7 @@ import { longestSide, sizeSettingsOf } from '../../model/page-size.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { writeLibrary } from '../../model/saved/copy-document.ts';
+import { formOf, writeAhead } from '../../model/saved/written-page.ts';
 import type { EditorController } from '../EditorController.ts';
 import { isDark } from '../view/ink.ts';
 import { isOverlong } from './shorten.ts';
@@ -19,7 +20,8 @@ export async function pageSheet(
 ): Promise<Required<Pick<Sheet, 'layers' | 'places' | 'area' | 'background' | 'isBoard' | 'isDarkBoard'>> & Pick<Sheet, 'growth'>> {
   const pages = [page, ...editor.mastersOf(page)].reverse();
   await Promise.all(pages.map((each) => editor.loadPage(each)));
-  const layers = pages.map((each) => each.formXML());
+  await Promise.all(pages.map(writeAhead));
+  const layers = pages.map(formOf);
   const background = backgroundOf(page);
   const isBoard = qz_main.IDEAMODE === true;
   return {
