@@ -23,6 +23,8 @@ test.each([
   ['on in a word that the other has deleted', 'a cat sat', 'a car sat', 'a sat', 'a car sat'],
   ['another word for the same one', 'a cat sat', 'a dog sat', 'a cow sat', 'a dog cow sat'],
   ['another word for one that the other lengthens', 'a plan', 'a goal', 'a planet', 'a goal planet'],
+  ['another word before one that the other deletes', 'get 200 150 of it', 'lost 150 of it', 'lose 200 of it', 'lost lose of it'],
+  ['words around some that the other deletes', 'a b c d e', 'mine also c too d e', 'theirs b d e', 'mine also theirs too d e'],
   ['another word with the same end, before which the other writes one', 'the plane', 'the Größe', 'the new plane', 'the new Größe'],
   ['another beginning of a word, before which the other writes one', 'a port', 'a report', 'a new port', 'a new report'],
   ['another ending for a word that the other has ended, too', 'a plan', 'a plane', 'a plant', 'a plane plant'],

@@ -123,7 +123,8 @@ function joined(base: string, own: readonly Splice[], others: readonly Splice[],
         ? ownWords + otherWords
         : inOrder(result.slice(-2), ownWords, otherWords);
     // The space that stood between the words of both may be gone.
-    add(added, last !== undefined && (last === mine ? !ownWords : !otherWords));
+    const beginner = ownWords && added.startsWith(ownWords) ? mine : theirs;
+    add(added, last !== undefined && ((writer && last !== writer && writer !== beginner) || (last === mine ? !ownWords : !otherWords)));
     trace?.add(place, added, ownWords, otherWords);
     if (added) last = writer = ownWords && added.endsWith(ownWords) ? mine : theirs;
     const goneBy = [mine, theirs].find((side) => side.isGone);
@@ -132,7 +133,9 @@ function joined(base: string, own: readonly Splice[], others: readonly Splice[],
       add(part, writer !== undefined && last !== writer);
       trace?.keep(place, place + part.length);
     }
-    if (goneBy ? !added && /\s/.test(part) : part) last = goneBy;
+    // Where one has deleted the space behind what the other has written, it does not matter who deletes on from there.
+    const isParted = goneBy && writer && last && last !== writer;
+    if (goneBy ? !added && !isParted && /\s/.test(part) : part) last = goneBy && writer?.isGone ? writer : goneBy;
     if (!goneBy && part) writer = undefined;
   }
   return result;
