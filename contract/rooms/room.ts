@@ -24,6 +24,12 @@ export function userOf(handshakeName: string): string {
   return rest.slice(0, rest.lastIndexOf('/'));
 }
 
+/**
+ * The rule by which a window joins what several write at once. Count it up with whatever has two windows of different versions come to other
+ * texts: they then give each other the text as it stands.
+ */
+export const mergeRule = 2;
+
 /** The people in the room, told to all whenever that changes. */
 export interface RoomPresence {
   members: MemberRecord[];
@@ -31,6 +37,8 @@ export interface RoomPresence {
   sessions: string[];
   /** An addition: the service, and whoever is there, needs no text whose patch is enough. */
   takePatches?: boolean;
+  /** An addition: all windows there have the same `mergeRule`. */
+  mergesAlike?: boolean;
 }
 
 /** Somebody who works on the project, as a window knows them. */

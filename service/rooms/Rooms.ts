@@ -49,6 +49,8 @@ export interface RoomConnection {
   willCatchUp: boolean;
   /** Whether a patch that suffices is enough for it. Older versions pass over a change without its text, and would save the page without it. */
   takesPatches: boolean;
+  /** Its `mergeRule`; nothing for the oldest versions. */
+  mergesBy: unknown;
 }
 
 export type RoomSocket = Socket<ClientEvents, ServerEvents, object, RoomConnection>;
@@ -233,6 +235,7 @@ export class Rooms {
         writer: '',
         willCatchUp: false,
         takesPatches: credentials.takesPatches === true,
+        mergesBy: credentials.mergesBy,
       };
       return undefined;
     } catch {
@@ -349,7 +352,12 @@ export class Rooms {
       const type = records[index]?.permissionType ?? 'Reviewer';
       if (!members.has(username)) members.set(username, { id: username, userid: username, name: `${firstName} ${lastName}`.trim(), type });
     }
-    const presence = { members: [...members.values()], sessions: sockets.map(nameOf), takePatches: sockets.every(takesPatches) };
+    const presence = {
+      members: [...members.values()],
+      sessions: sockets.map(nameOf),
+      takePatches: sockets.every(takesPatches),
+      mergesAlike: new Set(sockets.map(({ data }) => data.mergesBy)).size === 1,
+    };
     const unaware = sockets.filter((_, index) => !seesMembers(records[index] ?? {})).map(({ id }) => id);
     this.server.to(roomOf(projectId)).except(unaware).emit('presence', presence);
     // Without a room it would be told to all.

@@ -19,6 +19,7 @@ import { RoomState } from './RoomState.ts';
 import { relayingOperations } from './relaying.ts';
 import { roleOperations } from './roles.ts';
 import { setBackOperations } from './set-back.ts';
+import { settlingOperations } from './settling.ts';
 
 /** The window's place in the room of its project, `qz_main.rtc`. Each topic is one file beside this. */
 export class RoomController extends withOperations(
@@ -32,6 +33,7 @@ export class RoomController extends withOperations(
   workKeepingOperations,
   meanwhileOperations,
   setBackOperations,
+  settlingOperations,
   relayingOperations,
   draggingOperations,
   announcingOperations,

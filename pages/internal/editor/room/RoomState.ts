@@ -75,6 +75,9 @@ export class RoomState {
   isInStep = false;
   /** Nobody there needs the whole of a long text whose patch is enough. */
   takePatches = false;
+  /** All windows there join by the same rule what several write at once. */
+  mergesAlike = true;
+  settleTimer = 0;
   readonly own = new OwnEdits(`${QZ_UserSession.getUser().username}/${qz_main.AUTOMATIONRUN ?? crypto.randomUUID()}`);
   /** The last edit that arrived in its turn. */
   arrived = 0;

@@ -10,7 +10,7 @@ import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { applyChange } from '../model/sharing/apply-change.ts';
 import { loadKindsIn, makeAhead } from '../model/sharing/copied-items.ts';
-import { actOf, isMerged, isWords, valueAfter, valueAfterCrossing, valueWithout, workOut } from '../model/sharing/merge.ts';
+import { actOf, isMerged, isWords, settledPatch, valueAfter, valueAfterCrossing, valueWithout, workOut } from '../model/sharing/merge.ts';
 import { spellOut } from '../model/sharing/spell-out.ts';
 import { changeBelowPreview, valueBelowPreview } from '../model/undo/step.ts';
 import type { OwnEdits } from './OwnEdits.ts';
@@ -23,6 +23,14 @@ export interface ActingComponent {
   doAgain(act: Act, isFollowed: boolean): void;
 }
 
+/** A text in which several have written at once. */
+export interface JoinedText {
+  readonly component: QZ_Component;
+  readonly name: string;
+  /** When others have last written there. */
+  readonly at: number;
+}
+
 /**
  * A loaded page that follows its co-editors. It shows all edits in the service's order, and after them those of this window that the
  * service has not numbered yet: whatever these have written stays when an older edit arrives.
@@ -30,6 +38,8 @@ export interface ActingComponent {
 export class SharedPage {
   /** The last numbered edit that has changed the page. */
   changedAt = 0;
+  /** What was not written one after the other, or by another rule: not all may show the same there. */
+  joined = new Map<string, JoinedText>();
   /** The order as of the last numbered edit, without what this window has done since. */
   private order: string[];
 
@@ -50,6 +60,7 @@ export class SharedPage {
 
   /** False for an edit that cannot be applied. `prepare` hears of a change before it is. */
   async take(edit: NumberedEdit, prepare?: (change: Change) => void): Promise<boolean> {
+    const isNext = edit.seen !== undefined && edit.seen >= this.seq;
     this.seq = this.changedAt = edit.seq;
     try {
       if (!isPlainData(edit)) throw new TypeError(tooDeep);
@@ -57,7 +68,7 @@ export class SharedPage {
       if (edit.cmd === 'pageSize' && !this.isOverwritten('page size')) takePageSize(this.page, edit);
       if (edit.cmd !== 'changesync') return true;
       prepare?.(edit.changeobj);
-      for (const change of spellOut(this.page, edit.changeobj)) await this.change(change);
+      for (const change of spellOut(this.page, edit.changeobj)) await this.change(change, isNext);
       return true;
     } catch (error) {
       passOver(edit, error);
@@ -89,9 +100,9 @@ export class SharedPage {
     this.restack();
   }
 
-  private async change(change: Change): Promise<void> {
+  private async change(change: Change, isNext: boolean): Promise<void> {
     if (change.type === 'undoChange') await loadKindsIn(change.components);
-    if (isProperty(change) && (this.merge(change) || actOf(change))) return;
+    if (isProperty(change) && (this.merge(change, isNext) || actOf(change))) return;
     // Others may move a component that this window has deleted meanwhile: connectors that it leaves behind then end at the new place.
     if (isProperty(change) && this.page.connections.isLost(change.cid)) return applyChange(this.page, change);
     const rest = withoutOverwritten(change, (name) => this.isOverwritten(name));
@@ -122,7 +133,7 @@ export class SharedPage {
   }
 
   /** Merges a change into a text that was changed here too: what this window has done since is done again after it. */
-  private merge(change: Change<'propSingle' | 'propArray' | 'propObject'>): boolean {
+  private merge(change: Change<'propSingle' | 'propArray' | 'propObject'>, isNext: boolean): boolean {
     const { cid, propName } = change;
     const component = this.page.getComponentByCID(cid);
     if (!component || !isMerged(component, propName) || this.isOverwritten(cid)) return false;
@@ -130,7 +141,15 @@ export class SharedPage {
     if (typeof change.propValue !== 'string' && isWords(component, propName)) return false;
     const isShort = change.type === 'propSingle' && change.patchSuffices && change.propValue === undefined;
     if (typeof change.propValue !== 'string' && !isShort) throw new TypeError(`${propName} is no text`);
-    const value = valueAfterCrossing(component, change, this.ownTo(change), valueBelowPreview(component, propName));
+    const own = this.ownTo(change);
+    const isSettled = change.type === 'propSingle' && change.patch === settledPatch;
+    // What a window of another version has left here may differ from what its writer has.
+    const { patch: _, ...whole } = change as Change<'propSingle'>;
+    const value = valueAfterCrossing(component, isSettled && isNext ? whole : change, own, valueBelowPreview(component, propName));
+    const isAlike = own.length === 0 && (isShort ? isNext : value === change.propValue);
+    const text = `${cid} ${propName}`;
+    if (isAlike && isSettled) this.joined.delete(text);
+    else if (!isAlike || this.joined.has(text)) this.joined.set(text, { component, name: propName, at: performance.now() });
     if (!changeBelowPreview(component, propName, value)) component.e2xml.setProperty(propName, value);
     component.writtenByOthers++;
     component.followOthers?.(propName);

@@ -8,7 +8,7 @@ import { shortBreak } from '#common/utils/network.ts';
 import { afterPaint } from '#common/utils/next-frame.ts';
 import { ownTimeZone } from '#common/utils/time-zone.ts';
 import { alert } from '#common/widgets/questions.ts';
-import { handshakeRefusals, type JoinedRight, type JoinReply, joinString, type RoomMessage } from '#contract/rooms/room.ts';
+import { handshakeRefusals, type JoinedRight, type JoinReply, joinString, mergeRule, type RoomMessage } from '#contract/rooms/room.ts';
 import { renewWindowKey } from '#subjects/account/window-key.ts';
 import { answerQueries } from '../generating/answering.ts';
 import { answerReceivers } from '../generating/asking.ts';
@@ -26,7 +26,7 @@ export const connectingOperations = {
       forceNew: true,
       auth: (answer) => {
         const { username, password, company } = QZ_UserSession.getUser();
-        answer({ username, password, company, timeZone: ownTimeZone(), takesPatches: true });
+        answer({ username, password, company, timeZone: ownTimeZone(), takesPatches: true, mergesBy: mergeRule });
       },
       transports: ['websocket'],
       reconnectionDelay: 300,

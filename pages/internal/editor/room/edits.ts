@@ -136,9 +136,9 @@ export const editOperations = {
     display_ActionIndicator('Your unsaved changes are back');
   },
 
-  share(edit: NewEdit): void {
+  share(edit: NewEdit, seen?: number): void {
     const document = documentOf(edit);
-    this.own.add(edit, document, this.isNumbered ? this.seenIn(document) : undefined);
+    this.own.add(edit, document, this.isNumbered ? (seen ?? this.seenIn(document)) : undefined);
     const change = edit.cmd === 'changesync' ? edit.changeobj : undefined;
     const left = change ? stepsLeft(change) : [];
     const isLong = change?.type === 'undoChange' && change.components.length > longStep;

@@ -58,10 +58,12 @@ export const roomFetchingOperations = {
       }
       const shared = new SharedPage(page, this.own, Math.max(before.seq, seq));
       shared.changedAt = before.changedAt;
+      shared.joined = before.joined;
       const own = this.own.of(page.eid);
       this.noteTaken(page, own);
       await shared.repeat(own);
       this.pages.set(page, shared);
+      this.settleSoon();
       this.dropped.delete(page);
       if (edits.length + later.length + own.length > 0 && this.editor.EDITOR) {
         page.changed = true;

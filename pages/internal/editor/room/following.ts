@@ -182,6 +182,7 @@ export const editFollowingOperations = {
     };
     if (!(await shared.take(edit, prepare))) return;
     keepMissing?.();
+    this.settleSoon();
     if (edit.cmd === 'changesync') this.offerDeleted(page, edit);
     if (this.editor.page === page) this.editor.followWriting();
     if (edit.cmd === 'changesync' && !isValue(edit.changeobj)) this.keepSelection(page);

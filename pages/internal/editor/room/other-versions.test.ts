@@ -227,3 +227,40 @@ test('the text of a long document or a saved page goes to the service only where
   const whole = { ...change, propValue: 'All of it' };
   expect(sent.flatMap(({ changeobj }) => changeobj ?? [])).toEqual([whole, change, whole]);
 });
+
+test('what two have written at once is sent once more as it stands where a window joins that by another rule, and taken from one', async () => {
+  const { room, page, sent } = await joinRoom();
+  Object.assign(room, { isNumbered: true });
+  const component = page.getComponentByCID('a') as QZ_Rectangle2;
+  const texts = () => sent.flatMap(({ changeobj }) => (changeobj && 'propValue' in changeobj ? changeobj.propValue : []));
+  const write = (seq: number, propValue: string, words: readonly unknown[], merger = 'markup') => {
+    const changeobj = {
+      type: 'propSingle',
+      eid: 'ea',
+      cid: 'a',
+      propName: 'text',
+      propValue,
+      patch: JSON.stringify({ words, merger }),
+    } as const;
+    const edit = {
+      cmd: 'changesync',
+      changeobj,
+      pageid: 'page',
+      document: 'page',
+      writer: 'grace@example.com/theirs',
+      number: seq,
+      seq,
+      seen: seq - 1,
+    };
+    room.receive(edit as never);
+    return room.showing;
+  };
+  QZ_ChangeManager.edit([component], () => Object.assign(component, { text: 'to lose' }));
+  await write(1, 'to win', [0, 6, '']);
+  expect(component.text).toBe('to lose to win');
+  room.own.confirm(room.own.all.at(-1) as never);
+  room.showPresence({ members: [], sessions: ['one', 'two'], mergesAlike: false });
+  await expect.poll(texts, { timeout: 10_000 }).toEqual(['to lose', 'to lose to win']);
+  await write(2, 'as others have it', [0, 0, ''], 'settled by rule 0');
+  expect(component.text).toBe('as others have it');
+});

@@ -7,8 +7,9 @@ import type { RoomController } from './RoomController.ts';
 
 /** Keeps who is in the room. */
 export const presenceOperations = {
-  showPresence({ members, sessions, takePatches = false }: RoomPresence): void {
-    this.takePatches = takePatches;
+  showPresence({ members, sessions, takePatches = false, mergesAlike = true }: RoomPresence): void {
+    Object.assign(this, { takePatches, mergesAlike });
+    this.settleSoon();
     this.onlineSessions = new Map(sessions.map((name) => [name, userOf(name)]));
     const own = sessions.find((name) => name.startsWith(`${this.sessionID}#`));
     // The user may have got another address since the window opened.

@@ -2,6 +2,7 @@ import { mergePlainWords, mergeWords } from '#common/utils/merge-words.ts';
 import { mergeArtifacts } from '#contract/powerups/artifact/record.ts';
 import type { Act } from '#contract/rooms/acts.ts';
 import type { Change } from '#contract/rooms/changes.ts';
+import { mergeRule } from '#contract/rooms/room.ts';
 import type { Owner } from '../PropertyStore.ts';
 import type { QZ_Component } from '../QZ_Component.ts';
 import { isSame } from '../values.ts';
@@ -32,6 +33,12 @@ export interface WrittenTogether {
 export const isWords = (owner: Owner & WrittenTogether, name: string): boolean =>
   'NAME' in owner &&
   (/^(?:text|title|compname)$/.test(name) || [owner.plainText, owner.writtenText, owner.richText, owner.versionedText].includes(name));
+
+/**
+ * The patch of a text that others may show otherwise. Windows that merge by this rule have come to it already, and it changes nothing there;
+ * any other knows no merger of this name, and takes the whole text.
+ */
+export const settledPatch = JSON.stringify({ words: [0, 0, ''], merger: `settled by rule ${mergeRule}` });
 
 /** How what several people write comes together. A patch names the way that its kind wants. */
 const mergers = { markup: mergeWords, plain: mergePlainWords, table: mergeTables, document: mergeDocuments, versioned: mergeArtifacts };
@@ -348,6 +355,7 @@ function* patchingText(
   { read, store, first, part, seen }: MergedForm,
 ): InSteps<string> {
   if (patch === undefined) return whole;
+  if (patch === settledPatch) return String(text);
   const settled = (partly: string | undefined): string | undefined => {
     // Of what differs by its letters alone, all windows keep the whole text.
     const difference = partly === undefined || partly === whole ? undefined : part?.difference(partly, whole);
