@@ -70,21 +70,23 @@ export const viewportOperations = {
     // Where tens of thousands of components show, the browser takes its time for each frame, however little comes with it.
     const pace = clamp((performance.now() - stepped) / frameTime - 1, 1, fastest);
     stepped = Number.POSITIVE_INFINITY;
+    const isFull = isCrowded(this.loadedPages);
     let isBehind = false;
     const areas = this.loadedPages.map((page) => {
       const drawnArea = page.drawnArea && leading(page.drawnArea, right, down);
       const isComing = !drawnArea && page.childComponents.size() > atATime;
-      const next =
+      const wanted =
         drawnArea && areOverlapping(drawnArea, least)
           ? widened(drawnArea, (pace * stride) / this.SCALE, least, most)
           : isComing
             ? least
             : most;
+      // An area of which some is left out for good would have holes as soon as the view moves there.
+      const next = isFull ? least : wanted;
       isBehind = !page.setDrawnArea(next, shown, pace * atATime) || isBehind;
       return next;
     });
-    const isWidening = isBehind || areas.some((drawnArea) => drawnArea !== most);
-    if (this.loadedPages.some((page) => page.isBehind) || (isWidening && !isCrowded(this.loadedPages))) {
+    if (isBehind || (!isFull && areas.some((drawnArea) => drawnArea !== most))) {
       widening = requestAnimationFrame(() => this.widenDrawnArea());
       stepped = performance.now();
     }
