@@ -7,20 +7,22 @@ const longest = 3000;
 
 /** In a JSON text a line feed is written with a letter. */
 const touchesWord = new RegExp(String.raw`(?<!\\)${spacedLetter}${caretSigns}|${caretSigns}${spacedLetter}`, 'u');
+const isBeforeLetter = new RegExp(`${caretSigns}${spacedLetter}`, 'u');
 
 /**
  * The word that a user is just writing. What others do in the same text shows as soon as it is done: letters that came or went between two
- * keys would make another word of it, as where both correct the same one.
+ * keys would make another word of it, as where both correct the same one. What is being written before or within a word waits as well: until
+ * it is done, the two are one word, which others would have beside what they write at the same place.
  */
 export class WordInHand {
   private typedAt = Number.NEGATIVE_INFINITY;
-  /** Since when others wait; 0 while nobody does. */
-  private since = 0;
+  /** Since when others wait, and since when the user's own letters do; 0 while nothing does. */
+  private readonly since = { others: 0, own: 0 };
   private timer = 0;
 
-  /** Calls `follow` when the word may be done; that asks again. */
+  /** Calls `goOn` when the word may be done; that asks again. */
   constructor(
-    private readonly follow: () => void,
+    private readonly goOn: () => void,
     end: AbortSignal,
   ) {
     end.addEventListener('abort', () => clearTimeout(this.timer));
@@ -33,16 +35,26 @@ export class WordInHand {
 
   /** Whether what others have written has to wait. The text has the `caretSigns`. */
   holds(written: string): boolean {
-    const now = performance.now();
-    const rest = Math.min(this.typedAt + pause, (this.since || now) + longest) - now;
-    clearTimeout(this.timer);
-    const isHeld = rest > 0 && touchesWord.test(written);
-    this.since = isHeld ? this.since || now : 0;
-    if (isHeld) this.timer = window.setTimeout(this.follow, rest);
-    return isHeld;
+    return this.waits('others', touchesWord.test(written));
   }
 
-  /** Nobody waits any longer: all is about to be stored. */
+  /** Whether what the user has written is not to be stored yet. */
+  keeps(written: string): boolean {
+    return this.waits('own', isBeforeLetter.test(written));
+  }
+
+  private waits(whose: 'others' | 'own', isInWord: boolean): boolean {
+    const { since, typedAt } = this;
+    const now = performance.now();
+    const rest = isInWord ? Math.min(typedAt + pause, (since[whose] || now) + longest) - now : 0;
+    since[whose] = rest > 0 ? since[whose] || now : 0;
+    if (rest <= 0) return false;
+    clearTimeout(this.timer);
+    this.timer = window.setTimeout(this.goOn, rest);
+    return true;
+  }
+
+  /** Nothing waits any longer: all is about to be stored. */
   leave(): void {
     this.typedAt = Number.NEGATIVE_INFINITY;
   }

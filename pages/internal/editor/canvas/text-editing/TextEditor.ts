@@ -78,7 +78,7 @@ export class TextEditor {
   private step?: QZ_UndoDAO;
   /** What has made room for the text meanwhile. */
   private followed: QZ_UndoDAO[] = [];
-  private readonly hand = new WordInHand(() => this.follow(), this.end.signal);
+  private readonly hand = new WordInHand(() => this.store(), this.end.signal);
   private readonly storeSoon = storingWhileWritten(
     () => this.store(),
     this.end.signal,
@@ -344,7 +344,7 @@ export class TextEditor {
     this.follow();
     const { component, field, before, editor } = this;
     // What others have written cannot be joined yet, and must not be written over.
-    if (component.text !== this.known) return;
+    if (component.text !== this.known || this.hand.keeps(this.readWithCaret())) return;
     const undo = editor.page?.undo;
     // A co-editor may have written since: whoever only leaves the text changes nothing.
     const written = this.writing.read();

@@ -219,6 +219,24 @@ test.each<[string, string, string, (source: string) => Desk]>([
   expect(components.map(({ source }) => source)).toEqual(Array(2).fill(text.replace('Plan ', 'Plan grace ada')));
 });
 
+test('two who write before the same word, letter by letter, leave it whole', async () => {
+  const { components, join, exchange } = await twoWindows('QZ_Markdown2_ID');
+  for (const component of components) component.source = 'to lose';
+  const room: Room = [];
+  const [ada, grace] = components.map((component) => new Writer(component, room, new Paper('to lose', 3))) as [Writer, Writer];
+  join([ada, grace]);
+  for (const [index, letter] of [...'gain '].entries()) {
+    now += 100;
+    ada.type(letter);
+    grace.type('keep '[index] as string);
+    for (const { shared } of [ada, grace]) shared.store();
+    if (index % 2 === 1) exchange();
+  }
+  for (const writer of [ada, grace]) writer.finish();
+  exchange();
+  expect(components.map(({ source }) => source)).toEqual(Array(2).fill('to keep gain lose'));
+});
+
 test('whoever takes away the space before a word that somebody else has just begun has done so', async () => {
   const {
     components: [component],

@@ -73,7 +73,10 @@ export class SharedText {
   private followed: QZ_UndoDAO[] = [];
   private readonly gap = new WordGap();
   private readonly end = new AbortController();
-  private readonly hand = new WordInHand(() => this.component.redraw(), this.end.signal);
+  private readonly hand = new WordInHand(() => {
+    this.component.redraw();
+    this.storeSoon();
+  }, this.end.signal);
   private readonly storeSoon = storingWhileWritten(
     () => makeSoon(() => this.storeInTurn()),
     this.end.signal,
@@ -216,6 +219,8 @@ export class SharedText {
     if (this.property !== this.known) return;
     const written = this.surface.read();
     if (written === this.stored) return;
+    // To look for the caret in a long text would hold up the window.
+    if (!isLast && written.length < longText && this.hand.keeps(this.surface.read(true))) return;
     this.stored = written;
     const before = this.joinBefore();
     const last = undo.at(-1);
