@@ -429,6 +429,15 @@ test('on the PDF of a dark board a picture in a power-up has its own colours, an
   const count = (color: string) => colors.filter((each) => each.join() === color).length;
   // The paper ends within the last pixel.
   expect([count('255,0,0') > 10_000, colors.at(-info.width - 2)?.join()]).toEqual([true, '43,48,46']);
+  // A print has no photographs in it, and a dull red.
+  const printed = join(app.profileFolder, 'printed.pdf');
+  writeFileSync(printed, Buffer.from(await app.ask(editor, 'printToPdf')));
+  const pixels = await sharp(run('pdftoppm', '-r', '96', '-png', printed))
+    .removeAlpha()
+    .raw()
+    .toBuffer();
+  const isRed = (_: number, at: number) => at % 3 === 0 && (pixels[at] ?? 0) > 120 && (pixels[at + 1] ?? 0) < 100;
+  expect(pixels.filter(isRed).length).toBeGreaterThan(10_000);
 });
 
 test('a long document on a dark board makes no PDF that is too large to be printed', async () => {
@@ -497,6 +506,8 @@ Ein [Link](https://example.com), \`Code\`, *kursiv*, ~~weg~~ 😀 日本語の�
 
 > Zitat مرحبا بالعالم
 
+مرحبا جميعا
+
 | A | B |
 |---|---|
 | 1 | ひらがな |
@@ -525,6 +536,9 @@ const größe = 1; // Kommentar
   expect(first?.filter((value, index) => Math.abs(value - (second?.[index] ?? 0)) > 40).length).toBeLessThan(60);
   const said = (file: string) => String(run('pdftotext', '-f', '2', '-l', '2', file, '-')).match(/日本語のテキスト|Zitat.*$|größe/gm);
   expect([said(theirs), said(theirs)?.length]).toEqual([said(ours), 3]);
+  // It begins at the right.
+  for (const file of [ours, theirs])
+    expect(String(run('pdftotext', '-layout', '-f', '2', '-l', '2', file, '-'))).toMatch(/\n {60,}\S*مرحبا جميعا/);
 });
 
 test('what is longer than was stored for it is exported and printed to its end', async () => {
@@ -547,12 +561,12 @@ test('what is longer than was stored for it is exported and printed to its end',
 
 test('a spreadsheet and a chart that are too large for a board follow it as a whole, on pages of their own', async () => {
   const rows = Array.from({ length: 1100 }, (_, index) => index + 1);
-  const data = Object.fromEntries(
-    rows.flatMap((row) => [
-      [`A${row}`, `Row ${row}`],
-      [`B${row}`, `=${row}*2`],
-    ]),
-  );
+  const remark = 'Words run over the empty columns beside them, as on the board';
+  const cells = rows.flatMap((row) => [
+    [`A${row}`, `Row ${row}`],
+    [`B${row}`, `=${row}*2`],
+  ]);
+  const data = { ...Object.fromEntries(cells), C1000: remark };
   const tasks = [2020, 2031].map((year) => ({ id: String(year), title: `Task ${year}`, startDate: `${year}-03-01` }));
   const chart = { columns: [{ id: 'all', title: 'All', cards: tasks }], settings: { viewMode: 'day' } };
   const stored = (value: object) => encodeURIComponent(JSON.stringify(value));
@@ -560,7 +574,7 @@ test('a spreadsheet and a chart that are too large for a board follow it as a wh
   const { editor, user, project } = await openProject(
     app,
     [
-      component('Spreadsheet_ID', 'sheet', [0, 0, 600, 400], { spreadsheetData: stored({ data, rows: 1100, cols: 3 }), autoSize: 'true' }),
+      component('Spreadsheet_ID', 'sheet', [0, 0, 600, 400], { spreadsheetData: stored({ data, rows: 1100, cols: 12 }), autoSize: 'true' }),
       component('GanttChart_ID', 'chart', [0, 500, 900, 300], { ganttData: stored(chart), autoSize: 'true' }),
     ],
     'mindcove',
@@ -571,7 +585,7 @@ test('a spreadsheet and a chart that are too large for a board follow it as a wh
   const expectWhole = (pages: readonly string[]) => {
     const said = pages.join('');
     expect(said.match(/Row \d+ +\d+/g)?.map((line) => line.split(/ +/).slice(1).map(Number))).toEqual(rows.map((row) => [row, 2 * row]));
-    expect([said.includes('March 2020'), said.includes('March 2031'), said.includes('March 2025')]).toEqual([true, true, false]);
+    expect(['March 2020', 'March 2031', remark, 'March 2025'].map((words) => said.includes(words))).toEqual([true, true, true, false]);
   };
   const [board = '', ...pages] = read(file);
   expect(board).not.toContain('Row 1100');
