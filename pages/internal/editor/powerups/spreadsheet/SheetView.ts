@@ -1,6 +1,6 @@
-import type { CellPlace } from '#contract/powerups/spreadsheet/cells.ts';
+import { type CellPlace, getCellId, parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import { lineNames } from '#contract/powerups/spreadsheet/lines.ts';
-import { endOfContent, type SheetAxis, type Worksheet } from '#contract/powerups/spreadsheet.ts';
+import { endOfContent, isNumeric, type SheetAxis, type Worksheet } from '#contract/powerups/spreadsheet.ts';
 import { isTooWide, markFull } from '../base/mark-full.ts';
 import type { ContentSize } from '../base/PowerUp.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
@@ -14,6 +14,11 @@ const mostPrinted = 20_000;
 
 /** The height of the names of the columns, with their lines. */
 const headHeight = 27;
+
+/** The room around the words of a cell, with its lines. */
+const cellPadding = 13;
+
+const ruler = new OffscreenCanvas(1, 1).getContext('2d') as OffscreenCanvasRenderingContext2D;
 
 /** A row or column that is drawn, or a gap in the place of several that are not. */
 export interface ShownLine {
@@ -84,8 +89,9 @@ export class SheetView {
   }
 
   /** The next drawing has a part of all that holds something, for pages of the answered size; nothing after the last. */
-  turnTo(part: number, { data }: Worksheet): Required<ContentSize> | undefined {
-    const { row, col } = endOfContent(data);
+  turnTo(part: number, sheet: Worksheet): Required<ContentSize> | undefined {
+    const { row } = endOfContent(sheet.data);
+    const col = part > 0 && this.onPaper ? this.onPaper.cols[1] - 1 : this.lastReached(sheet);
     const width = Math.max(700, headWidth + (this.starts.cols[col + 1] ?? 0));
     const height = Math.round(width * Math.SQRT2);
     const perPage = Math.floor((height - headHeight) / rowHeight);
@@ -93,6 +99,29 @@ export class SheetView {
     const from = part * count;
     this.onPaper = { rows: [from, Math.min(row + 1, from + count)], cols: [0, col + 1] };
     return from <= row ? { width, height } : undefined;
+  }
+
+  /** The last column in which something stands, or over which the words of the cells before it run. */
+  private lastReached({ data, cols, formatting }: Worksheet): number {
+    const { spreadsheet } = this;
+    const { cols: starts } = this.starts;
+    const { col: last } = endOfContent(data);
+    const { fontFamily, fontSize } = spreadsheet.ground.style;
+    ruler.font = `700 ${fontSize} ${fontFamily}`;
+    let end = starts[last + 1] ?? 0;
+    for (const id of Object.keys(data)) {
+      const { row, col } = parseCellId(id) ?? { row: 0, col: cols };
+      const text = String(spreadsheet.results.resultOf(id));
+      const start = starts[col] ?? end;
+      // No letter is wider than it is high.
+      if (start + text.length * Number.parseFloat(fontSize) <= end || formatting[id]?.textWrap || isNumeric(text)) continue;
+      const isFree = Array.from({ length: last - col }, (_, index) => data[getCellId(row, col + 1 + index)] ?? '').every(
+        (each) => each === '',
+      );
+      if (isFree) end = Math.max(end, start + ruler.measureText(text).width + cellPadding);
+    }
+    const next = starts.findIndex((start) => start >= end);
+    return (next < 0 ? cols : next) - 1;
   }
 
   /**
