@@ -71,7 +71,7 @@ function layOpenPage(area: PageArea, background: string): string {
       background: ${CSS.supports('color', background) ? background : '#fff'} !important;
     }
     .editor-area > .editor-pages > [id^="qzPage"] { position: absolute; left: ${-x}px; top: ${-y}px; scale: ${scale}; transform-origin: 0 0 }
-    ${isDark(background) ? '' : '.has-dark-board { --in-the-dark: none; .is-lightened { filter: none !important } }'}
+    ${isDark(background) ? '' : '.has-dark-board { --in-the-dark: none; --before-the-dark: none; .is-lightened { filter: none !important } }'}
   }`;
 }
 
