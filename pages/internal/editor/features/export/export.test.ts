@@ -228,6 +228,14 @@ test('nobody reads what is missing from a picture that they did not ask for, or 
   await screen.getByRole('alertdialog', { name: 'Something is missing' }).getByRole('button').click();
 });
 
+test('whoever exports a table that is too long for a picture reads that a PDF has it', async () => {
+  const { editor, exports } = await open([entry('a')], { a: pageOf([10, 10]) });
+  const drawSheet = vi.fn().mockResolvedValue({ width: 900, height: 380_000, bytes: new Uint8Array([1]), isWhole: true });
+  Object.assign(shell, { drawSheet });
+  await exports.drawItems(editor.page?.childComponents.data ?? [], 1, new AbortController().signal);
+  await said('“a”: too large to be read in a picture. A PDF can be enlarged.');
+});
+
 test('a picture is drawn with the members whom the window knows, that of a template with none', async () => {
   const { editor } = await open([entry('a')]);
   const drawSheet = vi.fn().mockResolvedValue({});

@@ -10,7 +10,7 @@ import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { writeLibrary } from '../../model/saved/copy-document.ts';
 import type { ExportController } from './ExportController.ts';
-import { tellMissing } from './missing.ts';
+import { tellMissing, tellUnreadable } from './missing.ts';
 import { newExportKey, serviceResult } from './service-results.ts';
 
 type Callback = (address: string) => void;
@@ -105,7 +105,7 @@ export const selectionExportOperations = {
     const items = editor.withContents(given);
     if (!editor.store?.drawsPages) {
       const drawn = await drawSheetPicture(editor, itemsSheet(items, page), scale, dialog);
-      if (dialog && !dialog.aborted) tellMissing([{ ...drawn, page }]);
+      if (dialog && !dialog.aborted) for (const tell of [tellMissing, tellUnreadable]) tell([{ ...drawn, page }]);
       return pictureFile(drawn);
     }
     const library = writeLibrary(items, page);
