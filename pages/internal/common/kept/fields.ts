@@ -41,8 +41,15 @@ export function fieldWords(field: HTMLElement): string {
   if (isInput(field)) return field.value;
   const whole = longTexts.get(field);
   if (whole) return whole.read();
-  // The text as it shows would have the page laid out.
-  return [...field.childNodes].map(({ textContent }) => textContent).join('\n');
+  return [...field.childNodes].map(linesOf).join('\n');
+}
+
+const lines = 'blockquote, div, li, ol, p, pre, table, tbody, td, th, tr, ul';
+
+/** The lines of a text, also those of its lists and tables. The browser would lay the page out for them. */
+function linesOf(node: Node): string {
+  const hasLines = node instanceof Element && [...node.children].some((child) => child.matches(lines));
+  return hasLines ? [...node.childNodes].map(linesOf).join('\n') : (node.textContent ?? '');
 }
 
 /** Types words into a field in the place of what it holds, as its user would, who can undo it. The field has the focus. */

@@ -180,9 +180,7 @@ export function wasStored(texts: readonly { readonly now: string; readonly befor
     const now = field.isConnected || each.isGoingOn ? fieldWords(field) : '';
     // The owner of the field has taken the words out of it.
     const words = isNothing(now, each.first) ? each.words : now;
-    if (!isIn(words)) continue;
-    Object.assign(each, { first: words, words, isGoingOn: false });
-    forget(each);
+    if (words !== each.first && isIn(words)) settle(each, words);
   }
   // A long text would take a while to look through for all of them.
   const isLong = texts.some(({ now }) => now.length > longText);
@@ -190,6 +188,19 @@ export function wasStored(texts: readonly { readonly now: string; readonly befor
   const isPassed = (kept: KeptWork) =>
     !kept.copied && !isRemnant(kept) && (!isLong || kept.date > Date.now() - answerTime) && isIn(kept.words);
   for (const kept of left.values()) if (isPassed(kept)) void throwAway(kept.id);
+}
+
+/**
+ * The owner of what is written in an element has stored all of it. In rich text no search would find it: half a word may be bold, and the names
+ * of others stand at their carets.
+ */
+export function wasStoredIn(element: Element): void {
+  for (const [field, each] of typed) if (element.contains(field)) settle(each, fieldWords(field));
+}
+
+function settle(each: Typed, words: string): void {
+  Object.assign(each, { first: words, words, isGoingOn: false });
+  forget(each);
 }
 
 /** The whole text of the field in which somebody writes now, if that is within this element. */

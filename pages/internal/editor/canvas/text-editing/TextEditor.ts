@@ -2,6 +2,7 @@ import { focusedElement, selectionAt } from '#common/utils/focus.ts';
 import type { Box } from '#common/utils/geometry.ts';
 import { textToolbar } from './text-toolbar.ts';
 import './text-editing.css';
+import { wasStoredIn } from '#common/kept/typing.ts';
 import { signOf } from '#common/utils/key-name.ts';
 import { mergeWords } from '#common/utils/merge-words.ts';
 import { sanitise } from '#common/utils/sanitise.ts';
@@ -355,6 +356,7 @@ export class TextEditor {
     const box = outerBox(component);
     QZ_ChangeManager.edit([component], () => {
       component.text = text;
+      wasStoredIn(field);
       keepingCorner(component, () => {
         component.followText?.(before);
         this.wrap();

@@ -1,6 +1,8 @@
 import '#styles/index.css';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { keptHere } from '#common/kept/drawer.ts';
+import { followTyping, keepTyped } from '#common/kept/typing.ts';
 import { storeUnfinished } from '#common/unfinished.ts';
 import type { Op } from '#contract/powerups/rich-text.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
@@ -40,6 +42,21 @@ test('what is written is stored beside what else the document holds', async () =
   expect(powerUp.document).toMatchObject({ aitone: 'casual' });
   expect(powerUp.ops.map(({ insert }) => insert).join('')).toBe('Plan for spring\nWe begin.\n');
   expect(powerUp.ground.querySelector('h1')?.textContent).toBe('Plan for spring');
+});
+
+test('what is written in a document is kept nowhere else once that has it, also lines of a list and a word of which half is bold', async () => {
+  const window = new AbortController();
+  onTestFinished(() => window.abort());
+  followTyping(window.signal);
+  const { powerUp, enter } = await open([{ insert: 'One' }, { insert: '\n', attributes: { list: 'bullet' } }]);
+  const text = await enter();
+  text.commands.focus('end');
+  await userEvent.keyboard('{Enter}Two half{Control>}b{/Control}bold');
+  await keepTyped();
+  expect((await keptHere()).map(({ words }) => words)).toEqual(['One\nTwo halfbold']);
+  await storeUnfinished();
+  expect(await keptHere()).toEqual([]);
+  powerUp.presence.leave();
 });
 
 test('while one writes in a long text, what somebody else adds to it shows, the box has room for it, and both are stored', async () => {

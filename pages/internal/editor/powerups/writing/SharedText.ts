@@ -40,6 +40,8 @@ export interface WrittenComponent extends QZ_Component {
   readonly isWritable: boolean;
   /** What one writes; the stored property may hold more. */
   source: string;
+  /** It has all that the user has written by now. */
+  noteStored?(): void;
   redraw(): void;
   /** Merges two versions of a source that is no plain text; `cleanSource` takes out the signs of the caret. */
   mergeSource?(base: string, mine: string, theirs: string): string;
@@ -226,6 +228,7 @@ export class SharedText {
     const last = undo.at(-1);
     QZ_ChangeManager.edit([component], () => {
       component.source = written;
+      component.noteStored?.();
     });
     this.known = this.property;
     const made = undo.at(-1);

@@ -1,5 +1,6 @@
 import type { LeftWriting, Resizes } from '../../model/QZ_Component.ts';
 import './written.css';
+import { wasStoredIn } from '#common/kept/typing.ts';
 import type { FileKind } from '#common/media/media-file.ts';
 import type { QZ_Image } from '#common/records/QZ_Image.ts';
 import { joinUnfinished } from '#common/unfinished.ts';
@@ -200,6 +201,10 @@ export abstract class Writable<Document, Table extends DocumentChanges<never>>
     if (event.ctrlKey || event.metaKey || !isWritten) return;
     event.preventDefault();
     this.typed = key === 'Backspace' ? this.typed.slice(0, -1) : this.typed + (key === 'Enter' ? '\n' : key);
+  }
+
+  noteStored(): void {
+    wasStoredIn(this.ground);
   }
 
   /** The source with the last letters, for what goes on to use it. */
