@@ -72,8 +72,11 @@ function wordsAt([start, length]: Back, whole: string): string[] {
   const [before] = /[\p{L}\p{M}\p{N}]*$/u.exec(whole.slice(0, start)) ?? [''];
   const [after] = /^[\p{L}\p{M}\p{N}]*/u.exec(whole.slice(start + length)) ?? [''];
   const text = whole.slice(start - before.length, start + length + after.length);
-  // A rich text has its form between the words.
-  const bare = text.replaceAll(/\\*"attributes\\*":\{[^}]*\}|\\*"\w+\\*":|\\+n/g, ' ');
+  // A rich text has its form between the words, and its headings have ids.
+  const bare = text.replaceAll(
+    /\\*"attributes\\*":\{[^}]*\}|\\*"id\\*":\\*"q[\da-f-]{36}\\*"(?:,\\*"num\\*":\\*"\d\\*")?|\\*"\w+\\*":|\\+n/g,
+    ' ',
+  );
   return plainWords(bare).match(/[\p{L}\p{M}\p{N}]+/gu) ?? [];
 }
 

@@ -1,16 +1,19 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { page as shown } from 'vitest/browser';
 import { keptHere, letGo } from '#common/kept/drawer.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
 import { endNotice, shownNotice } from '#common/widgets/notice.ts';
 import { boardTableChanges, readBoardTable, tableFromGrid } from '#contract/powerups/boardtable.ts';
-import type { NumberedEdit } from '#contract/rooms/edits.ts';
+import type { Edit, NumberedEdit } from '#contract/rooms/edits.ts';
 import type { QZ_Note2 } from '../components/notes/QZ_Note2.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import { withPatch } from '../model/sharing/merge.ts';
 import type { QZ_BoardTable_ID } from '../powerups/boardtable/QZ_BoardTable_ID.ts';
 import type { QZ_Design_ID } from '../powerups/design/QZ_Design_ID.ts';
+import type { QZ_Document_ID } from '../powerups/document/QZ_Document_ID.ts';
 import type { QZ_Kanban_ID } from '../powerups/kanban/QZ_Kanban_ID.ts';
 import { canvasAtHand } from '../testing/canvas-at-hand.ts';
+import { broughtBy } from './brought.ts';
 import { withoutBegun } from './keeping.ts';
 import { RoomController } from './RoomController.ts';
 
@@ -237,6 +240,18 @@ test('of a page that does not show nothing is said to be deleted because it coul
   await expect.poll(() => page.loaded && requests).toBe(2);
   // Words that another test leaves at the same time may be offered.
   expect([await kept(), shownNotice().includes('deleted')]).toEqual([[], false]);
+});
+
+test('the id that a heading of a document gets is no word of whoever writes in that', async () => {
+  const { add } = await apart();
+  const heading = (header: unknown) =>
+    JSON.stringify({
+      blocks: [{ quilljs_editor: JSON.stringify({ ops: [{ insert: 'Plan' }, { insert: '\n', attributes: { header } }] }) }],
+    });
+  const [before, propValue] = [heading(2), heading(JSON.stringify({ id: guidGenerator(), num: '2' }))];
+  const report = await add<QZ_Document_ID>('QZ_Document_ID', { cid: 'd', eid: 'd', doctext: before });
+  const changeobj = withPatch({ type: 'propSingle', cid: 'd', eid: 'd', propName: 'doctext', propValue }, before, report);
+  expect(broughtBy({ cmd: 'changesync', changeobj } as Edit<'changesync'>)).toEqual([]);
 });
 
 test('of thousands of texts those are left out that were written on later', () => {
