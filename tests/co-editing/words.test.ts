@@ -1,4 +1,4 @@
-import type { BrowserContext, Page } from 'playwright';
+import type { BrowserContext, CDPSession, Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
 import { pageXML } from '../harness/open-project.ts';
 import { Stage } from './Stage.ts';
@@ -207,12 +207,15 @@ test.for(['at once', 'over a cut line'])('a word that two correct %s stands ther
   expect((await windows.states())[0]?.[0]).toContain('>Plan: receive it<');
 });
 
+const composeIn = (keyboard: CDPSession, text: string) =>
+  keyboard.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length });
+
 test('what somebody writes while the input method of another is at work in the same note stays', async () => {
   const { windows, writers } = await start('mindcove');
   const [ada, grace] = writers;
   const keyboard = await ada.page.context().newCDPSession(ada.page);
   const compose = async (text: string) => {
-    await keyboard.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length });
+    await composeIn(keyboard, text);
     await rest(1200);
   };
   await compose('か');
@@ -221,6 +224,20 @@ test('what somebody writes while the input method of another is at work in the s
   await keyboard.send('Input.insertText', { text: '漢字' });
   await expectAllWords(windows, writers);
   expect((await windows.states())[0]?.[0]).toContain('漢字');
+});
+
+test('whoever rests behind a Korean syllable of a note sees what others write', async () => {
+  const { windows, writers } = await start('mindcove');
+  const [ada, grace] = writers;
+  await ada.page.keyboard.type(' ');
+  const keyboard = await ada.page.context().newCDPSession(ada.page);
+  for (const text of ['ㅎ', '하', '한']) await composeIn(keyboard, text);
+  await grace.page.keyboard.press('Control+Home');
+  await grace.page.keyboard.type('So ');
+  await ada.page.locator('.editor-text', { hasText: /^So / }).waitFor();
+  await keyboard.send('Input.insertText', { text: '글' });
+  await expectAllWords(windows, writers);
+  expect((await windows.states())[0]?.[0]).toContain('한글');
 });
 
 test('what somebody deletes while another writes in it comes back with all words when the writer says so', async () => {

@@ -1,9 +1,13 @@
+import { focusedElement } from './focus.ts';
 import { caretSigns, spacedLetter } from './word-hunks.ts';
 
 /** How long after a key somebody may still be in the middle of a word, in milliseconds. */
 const pause = 500;
 /** How long others have to wait for a word at the most. */
 const longest = 3000;
+
+/** How long after a key a Korean syllable is done, in milliseconds. */
+const syllablePause = 1500;
 
 /** In a JSON text a line feed is written with a letter. */
 const touchesWord = new RegExp(String.raw`(?<!\\)${spacedLetter}${caretSigns}|${caretSigns}${spacedLetter}`, 'u');
@@ -19,6 +23,8 @@ export class WordInHand {
   /** Since when others wait, and since when the user's own letters do; 0 while nothing does. */
   private readonly since = { others: 0, own: 0 };
   private timer = 0;
+  /** What an input method has not handed over yet. */
+  private composed = '';
 
   /** Calls `goOn` when the word may be done; that asks again. */
   constructor(
@@ -26,6 +32,11 @@ export class WordInHand {
     end: AbortSignal,
   ) {
     end.addEventListener('abort', () => clearTimeout(this.timer));
+    const compose = ({ data }: CompositionEvent) => {
+      this.composed = data;
+      this.note();
+    };
+    document.addEventListener('compositionupdate', compose, { signal: end });
   }
 
   /** The user has written or deleted something. */
@@ -41,6 +52,22 @@ export class WordInHand {
   /** Whether what the user has written is not to be stored yet. */
   keeps(written: string): boolean {
     return this.waits('own', isBeforeLetter.test(written));
+  }
+
+  /**
+   * Others have written while an input method is at work. One for Korean keeps the last syllable until the next key, however long its user
+   * rests, and hands it over when its field loses the focus.
+   */
+  awaitSyllable(): void {
+    if (!/^\p{sc=Hangul}$/u.test(this.composed)) return;
+    const rest = this.typedAt + syllablePause - performance.now();
+    clearTimeout(this.timer);
+    this.timer = window.setTimeout(this.goOn, Math.max(rest, 50));
+    const field = focusedElement();
+    if (rest > 0 || !(field instanceof HTMLElement)) return;
+    this.composed = '';
+    field.blur();
+    field.focus({ preventScroll: true });
   }
 
   private waits(whose: 'others' | 'own', isInWord: boolean): boolean {

@@ -153,7 +153,9 @@ export class TextEditor {
   /** A co-editor has written in the same text: the words of both stay, and the caret where the user types. */
   follow(): void {
     const { component, known, stored, writing } = this;
-    if (component.text === known || this.isComposing || this.hand.holds(this.readWithCaret())) return;
+    if (component.text === known) return;
+    if (this.isComposing) this.hand.awaitSyllable();
+    if (this.isComposing || component.text === this.known || this.hand.holds(this.readWithCaret())) return;
     this.take({ stored, written: this.readWithCaret() });
     // An undo takes back what this user has written, and nothing else.
     this.before = { ...this.before, text: mergeWords(known, this.before.text, component.text) };
