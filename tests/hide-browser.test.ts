@@ -101,5 +101,5 @@ test('the chosen theme reaches an open editor and a new dialog', async () => {
   await dashboard.getByRole('button', { name: 'Account' }).click();
   await dashboard.getByRole('menuitem', { name: 'Dark theme' }).click();
   app.ask(editor, 'showSaveDialog', {}).catch(() => {});
-  for (const page of [editor, await app.page('save-dialog')]) await page.locator('html[data-theme=dark]').waitFor({ state: 'attached' });
+  for (const page of [editor, await app.page('save-dialog')]) await page.locator('body[data-theme=dark]').waitFor({ state: 'attached' });
 });

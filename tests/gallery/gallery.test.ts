@@ -64,7 +64,7 @@ test.each(names)('%s: no error, readable texts in both themes, a name for every 
   const protocol = await context.newCDPSession(page);
   await forceStates(protocol);
   for (const theme of ['light', 'dark'] as const) {
-    await page.evaluate((theme) => Object.assign(document.documentElement.dataset, { theme }), theme);
+    await page.evaluate((theme) => Object.assign(document.body.dataset, { theme }), theme);
     // Pop-ups and colours fade in; text is measured once they stand.
     await page.waitForTimeout(400);
     const find = async () => (await page.evaluate(weakTexts)).filter((text) => text !== ofStoredColours);

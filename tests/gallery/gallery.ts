@@ -14,7 +14,7 @@ const names = Object.keys(files).map((path) => path.slice('./sections/'.length, 
 async function show(): Promise<void> {
   const name = location.hash.slice(1) || names[0];
   const theme = new URLSearchParams(location.search).get('theme');
-  if (theme) document.documentElement.dataset.theme = theme;
+  if (theme) document.body.dataset.theme = theme;
   const section = await files[`./sections/${name}.ts`]?.();
   const link = (other: string) =>
     html`<a class="qz-row" href="#${other}" aria-current=${other === name ? 'page' : nothing}>${other.replaceAll('-', ' ')}</a>`;

@@ -16,8 +16,8 @@ const stroke = (color: string) => ({
 const isLightened = (component: QZ_Component | null) => component && getComputedStyle(component.element).filter !== 'none';
 
 function showTheme(theme: string): void {
-  document.documentElement.dataset.theme = theme;
-  onTestFinished(() => document.documentElement.removeAttribute('data-theme'));
+  document.body.dataset.theme = theme;
+  onTestFinished(() => document.body.removeAttribute('data-theme'));
 }
 
 test('on a dark board what has a colour of its own keeps it, all else follows the board, and nothing of that is stored', async () => {

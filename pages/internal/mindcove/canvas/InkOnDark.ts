@@ -16,15 +16,16 @@ export class InkOnDark {
 
   constructor(private readonly editor: BoardController) {}
 
-  /** The theme and the board's own colour both show on the root element. */
+  /** The theme shows on the body, and the board's own colour on the root element. */
   follow(): void {
     const { canvas, lifetime: signal } = this.editor;
-    const root = new MutationObserver(() => this.readBoard());
-    root.observe(document.documentElement, { attributeFilter: ['style', 'data-theme'] });
+    const looks = new MutationObserver(() => this.readBoard());
+    looks.observe(document.documentElement, { attributeFilter: ['style'] });
+    looks.observe(document.body, { attributeFilter: ['data-theme'] });
     matchMedia('(prefers-color-scheme: dark)').addEventListener('change', () => this.readBoard(), { signal });
     canvas.pages.addEventListener('load', () => this.isOn && this.markSoon(), { signal, capture: true });
     signal.addEventListener('abort', () => {
-      for (const observer of [root, this.changes]) observer.disconnect();
+      for (const observer of [looks, this.changes]) observer.disconnect();
       clearTimeout(this.timer);
     });
     this.readBoard();
