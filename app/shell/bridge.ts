@@ -7,6 +7,9 @@ import { initialSharedValues, type SharedValues } from '#contract/main/shared-va
 import { refusal } from './guard.ts';
 import type { PageServer } from './page-server.ts';
 
+/** So many bytes go in one message. */
+const portion = 1 << 20;
+
 /** Runs the operation that a page asked for. */
 export type Operate = (windowId: string, operation: string, given: unknown[]) => Promise<unknown>;
 
@@ -59,17 +62,17 @@ export class PageBridge {
     this.windowOf.set(page, windowId);
     page.on('error', ignoreHangUp);
     page.on('close', () => this.windowOf.delete(page));
-    page.on('message', async (text) => page.send(await this.answer(windowId, JSON.parse(String(text), decodeBytes))));
+    page.on('message', (text) => this.answer(page, windowId, JSON.parse(String(text), decodeBytes)));
     // A value may have changed between the page's snapshot and its socket.
     for (const [name, value] of Object.entries(this.values)) send(page, { shared: name as keyof SharedValues, value });
   }
 
-  private async answer(windowId: string, { call, operation, given }: ToMain): Promise<string> {
+  private async answer(page: WebSocket, windowId: string, { call, operation, given }: ToMain): Promise<void> {
     try {
-      // A file may be too large to be written as text.
-      return write({ answer: call, value: await this.operate(windowId, operation, given) });
+      // What comes of it may be too large to be written.
+      send(page, { answer: call, value: await this.operate(windowId, operation, given) });
     } catch (error) {
-      return write({ answer: call, error: error instanceof Error ? error.message : String(error) });
+      send(page, { answer: call, error: error instanceof Error ? error.message : String(error) });
     }
   }
 }
@@ -77,18 +80,25 @@ export class PageBridge {
 /** An error that nobody listens to would end the application, and any local program can cause one. */
 function ignoreHangUp(): void {}
 
-const send = (page: WebSocket, message: ToPage): void => page.send(write(message));
-
-const write = (message: ToPage): string => JSON.stringify(message, encodeBytes);
+function send(page: WebSocket, message: ToPage): void {
+  const portions: Uint8Array[] = [];
+  const text = JSON.stringify(message, (_name, value) => takeBytes(value, portions));
+  for (const each of portions) page.send(each);
+  page.send(text);
+}
 
 /** Takes the bytes out of what holds them: a buffer whose own turn comes is a list of numbers by then, which no memory has room for. */
-function encodeBytes(_name: string, value: unknown): unknown {
+function takeBytes(value: unknown, portions: Uint8Array[]): unknown {
   const isHolder = typeof value === 'object' && value !== null && Object.values(value).some(isBytes);
   if (!isHolder) return value;
-  const encode = (held: unknown) =>
-    isBytes(held) ? { $bytes: Buffer.from(held.buffer, held.byteOffset, held.byteLength).toString('base64') } : held;
-  if (Array.isArray(value)) return value.map(encode);
-  return Object.fromEntries(Object.entries(value).map(([name, held]) => [name, encode(held)]));
+  const take = (held: unknown) => {
+    if (!isBytes(held)) return held;
+    const first = portions.length;
+    for (let at = 0; at < held.length; at += portion) portions.push(held.subarray(at, at + portion));
+    return { $bytes: [first, portions.length] };
+  };
+  if (Array.isArray(value)) return value.map(take);
+  return Object.fromEntries(Object.entries(value).map(([name, held]) => [name, take(held)]));
 }
 
 const isBytes = (value: unknown): value is Uint8Array => value instanceof Uint8Array;

@@ -10,6 +10,10 @@ export interface BridgeSnapshot {
 
 /** One message on the bridge's socket. Bytes travel as `{ "$bytes": "base64" }`. */
 export type ToMain = { call: number; operation: string; given: unknown[] };
+/**
+ * Here bytes go ahead of their message, in binary ones, and `{ "$bytes": [first, end] }` tells which of these they are: to read a large file out of
+ * one text would hold the page up.
+ */
 export type ToPage =
   | { answer: number; value?: unknown; error?: string }
   | { shared: keyof SharedValues; value: unknown }

@@ -58,6 +58,8 @@ export function guardClose(mayClose: () => boolean | Promise<boolean>, lifetime:
 }
 
 const messages = new EventTarget();
+/** The bytes of the message that comes next. */
+let portions: ArrayBuffer[] = [];
 const pending = new Map<number, { resolve: (value: unknown) => void; reject: (reason: Error) => void }>();
 let calls = 0;
 let socket: Promise<WebSocket> | undefined;
@@ -75,13 +77,18 @@ function connect(): Promise<WebSocket> {
   socket ??= new Promise((resolve, reject) => {
     if (!snapshot) return reject(new Error('This page runs outside the application'));
     const opening = new WebSocket(`/shell/bridge?key=${globalThis.shellWindowKey}`);
+    opening.binaryType = 'arraybuffer';
     opening.onopen = () => resolve(opening);
-    opening.onmessage = ({ data }) => receive(JSON.parse(data, decodeBytes));
+    opening.onmessage = ({ data }) => {
+      if (typeof data === 'string') receive(read(data));
+      else portions.push(data);
+    };
     opening.onclose = () => {
       const reason = new Error('The main process has ended');
       reject(reason);
       for (const { reject } of pending.values()) reject(reason);
       pending.clear();
+      portions = [];
       socket = undefined;
     };
   });
@@ -114,8 +121,21 @@ function encodeBytes(_name: string, value: unknown): unknown {
   return value instanceof Uint8Array ? { $bytes: value.toBase64() } : value;
 }
 
-function decodeBytes(_name: string, value: { $bytes?: unknown } | null): unknown {
-  return typeof value?.$bytes === 'string' ? Uint8Array.fromBase64(value.$bytes) : value;
+function read(text: string): ToPage {
+  if (portions.length === 0 && !text.includes('"$bytes"')) return JSON.parse(text);
+  const sent = portions;
+  portions = [];
+  return JSON.parse(text, (_name, value) => (Array.isArray(value?.$bytes) ? join(sent.slice(...value.$bytes)) : value));
+}
+
+function join(parts: readonly ArrayBuffer[]): Uint8Array {
+  const whole = new Uint8Array(parts.reduce((sum, { byteLength }) => sum + byteLength, 0));
+  let at = 0;
+  for (const part of parts) {
+    whole.set(new Uint8Array(part), at);
+    at += part.byteLength;
+  }
+  return whole;
 }
 
 declare global {
