@@ -489,6 +489,12 @@ test('documents, code and tables are exported and printed to their last line, ho
     // On the board, they only begin.
     expect(String(run('pdftotext', '-l', '1', each, '-'))).toMatch(/^(?!.*(Paragraph 1500|Task 3000)).*Task 700/s);
   }
+  // With all of them, nobody could read a picture.
+  await choose(editor, 'Images…');
+  await inDialog(editor, 'Export');
+  await expect.poll(() => editor.getByRole('status').allInnerTexts()).toContainEqual(expect.stringContaining('only has the beginning'));
+  const { width } = await sharp(await download(app, editor, 'Checkout redesign.png', '')).metadata();
+  expect(width).toBe(2080);
 });
 
 test('whatever stands in a long text, its pages look the same in the PDF of a visitor', async () => {

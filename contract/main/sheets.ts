@@ -84,6 +84,8 @@ export interface SheetLayout {
   readonly isWhole: boolean;
   /** The components that are larger than a page can show, by their `cid`: the rest is scrolled to. */
   readonly cut?: readonly string[];
+  /** What is too long to be read there only begins. */
+  readonly isBegun?: boolean;
 }
 
 export interface DrawnSheet extends SheetLayout {
@@ -116,3 +118,6 @@ export function possibleScale({ width, height }: Pick<PageArea, 'width' | 'heigh
   const [longestSide, mostPixels] = [16_000, 100_000_000];
   return Math.min(wanted, longestSide / Math.max(width, height), Math.sqrt(mostPixels / (width * height)));
 }
+
+/** Whether the words of something so large can at least be guessed on a picture. */
+export const isReadable = (size: Pick<PageArea, 'width' | 'height'>): boolean => possibleScale(size, 1) >= 0.3;

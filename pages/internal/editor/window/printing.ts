@@ -6,6 +6,7 @@ import type { EditorController } from '../canvas/EditorController.ts';
 import { backgroundOf, grownArea, growthOf, pageArea } from '../canvas/sheets/sheets.ts';
 import { isOverlong, shorten } from '../canvas/sheets/shorten.ts';
 import { isDark } from '../canvas/view/ink.ts';
+import { longestSide } from '../model/page-size.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import { createComponent } from '../model/saved/load-page.ts';
 import { parseMarkup } from '../model/saved/markup.ts';
@@ -37,11 +38,11 @@ export function followPrinting(editor: EditorController): void {
     for (const component of components) component.followPrint?.(true);
     doAllThatIsDue();
     editor.redrawNow();
-    const area = grownArea(pageArea(editor, page), components, { growth: growthOf(editor, page), isFollowed: true });
+    const area = grownArea(pageArea(editor, page), components, growthOf(editor, page), longestSide);
     const cut = components.filter((each) => each.isCut);
     // Without anything in it, it would take an empty page.
     if (cut.length > 0) document.body.append(whole);
-    restore = cut.filter(isOverlong).map(shorten);
+    restore = cut.filter(isOverlong).map((each) => shorten(each));
     const rules = cut.map((component, index) => layWhole(component, whole, `whole-${index}`));
     sheet.replaceSync([layOpenPage(area, backgroundOf(page)), ...rules].join('\n'));
     document.adoptedStyleSheets.push(sheet);

@@ -3,7 +3,7 @@ import './stage.css';
 import { html, nothing, render } from 'lit';
 import { type FontChoice, fontFamilyOf, loadFonts } from '#common/fonts/local-fonts.ts';
 import { areOverlapping, type Box } from '#common/utils/geometry.ts';
-import type { PageArea, Sheet, SheetLayout, SheetNote } from '#contract/main/sheets.ts';
+import { isReadable, type PageArea, type Sheet, type SheetLayout, type SheetNote } from '#contract/main/sheets.ts';
 import type { WindowBounds } from '#contract/main/windows.ts';
 import { whenGlyphsShow } from '../../components/base/glyph.ts';
 import { whenHandDrawn } from '../../components/base/hand-drawn.ts';
@@ -17,7 +17,7 @@ import type { EditorController } from '../EditorController.ts';
 import { lightenAllInk } from '../view/ink.ts';
 import { boxWithin, hotspotsOf } from './hotspots.ts';
 import { grownArea } from './sheets.ts';
-import { isOverlong, shorten } from './shorten.ts';
+import { beginningInPicture, isOverlong, shorten } from './shorten.ts';
 
 /** The room around the components for shadows and the heads of arrows, in page units. */
 const room = 12;
@@ -70,14 +70,16 @@ export class SheetStage {
     if (sheet.isDarkBoard) lightenAllInk(this.components);
     for (const component of this.components) if (this.isLeftOut(component)) component.element.style.opacity = '0';
 
-    const area = wholeUnits(sheet.area ? grownArea(sheet.area, this.components, sheet) : this.contentArea);
+    const { area, beginning } = this.layout;
     Object.assign(this.paper.style, { width: `${area.width}px`, height: `${area.height}px` });
     Object.assign(layers.style, { left: `${-area.x}px`, top: `${-area.y}px` });
-    if (sheet.isFollowed) for (const component of this.components) if (isOverlong(component)) shorten(component);
+    const begun = beginning ? this.components.filter((each) => each.isShown && isOverlong(each)) : [];
+    for (const component of begun) shorten(component, beginning);
     if (sheet.notes?.length) await this.showNotes(sheet.notes, area);
     const { width, height } = this.element.getBoundingClientRect();
     const cut = this.components.flatMap((each) => (each.isCut && each.isShown && !this.isLeftOut(each) ? each.cid : []));
-    return { width: Math.ceil(width), height: Math.ceil(height), hotspots: pages.flatMap((page) => hotspotsOf(page, area)), isWhole, cut };
+    const size = { width: Math.ceil(width), height: Math.ceil(height) };
+    return { ...size, hotspots: pages.flatMap((page) => hotspotsOf(page, area)), isWhole, cut, isBegun: begun.length > 0 };
   }
 
   /** Lays out what comes next of a component that takes many pages, and answers the size of one; nothing once all has been there. */
@@ -193,12 +195,26 @@ export class SheetStage {
     return isWhole;
   }
 
+  /** What it shows, and how much of what is overlong where that only begins: so it does on a picture that nobody could read with all of it. */
+  private get layout(): { readonly area: PageArea; readonly beginning?: number } {
+    const { area, growth, isFollowed } = this.sheet;
+    const areaFor = (beginning?: number) =>
+      wholeUnits(area ? grownArea(area, this.components, growth, beginning) : this.contentArea(beginning));
+    if (isFollowed) return { area: areaFor(longestSide), beginning: longestSide };
+    const [whole, begun] = [areaFor(), areaFor(beginningInPicture)];
+    return isReadable(whole) || !isReadable(begun) ? { area: whole } : { area: begun, beginning: beginningInPicture };
+  }
+
   /** Captions and labels may stand outside the box of their component. */
-  private get contentArea(): PageArea {
+  private contentArea(beginning = Number.POSITIVE_INFINITY): PageArea {
     const shown = this.components.filter(({ isShown }) => isShown);
+    const boxOf = (each: QZ_Component) => {
+      const box = seenBox(each);
+      return isOverlong(each) ? { ...box, height: Math.min(box.height, beginning) } : box;
+    };
     const words = [...this.layers.querySelectorAll('[data-words]')].filter((element) => element.checkVisibility());
     if (shown.length === 0) return { x: 0, y: 0, width: 2 * room, height: 2 * room };
-    const { x, y, width, height } = boxAround([...shown.map(seenBox), ...words.map((element) => boxWithin(this.layers, element))]);
+    const { x, y, width, height } = boxAround([...shown.map(boxOf), ...words.map((element) => boxWithin(this.layers, element))]);
     return { x: x - room, y: y - room, width: width + 2 * room, height: height + 2 * room };
   }
 

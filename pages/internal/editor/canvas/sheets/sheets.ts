@@ -1,7 +1,7 @@
 import type { PageArea, Sheet, SheetGrowth } from '#contract/main/sheets.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
-import { longestSide, sizeSettingsOf } from '../../model/page-size.ts';
+import { sizeSettingsOf } from '../../model/page-size.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { writeLibrary } from '../../model/saved/copy-document.ts';
@@ -69,17 +69,18 @@ export function growthOf(editor: EditorController, page: QZ_Page): SheetGrowth |
   return autoResize ? { room: 0, least: origHeight } : undefined;
 }
 
-/** The area with the height that it needs now that its components are drawn. */
+/** The area with the height that it needs now that its components are drawn, and so much at most of what is overlong. */
 export function grownArea(
   area: PageArea,
   components: readonly QZ_Component[],
-  { growth, isFollowed }: Pick<Sheet, 'growth' | 'isFollowed'>,
+  growth: SheetGrowth | undefined,
+  beginning = Number.POSITIVE_INFINITY,
 ): PageArea {
   const shown = components.filter(({ isShown }) => isShown);
   if (!growth || shown.length === 0) return area;
   const ends = shown.map((each) => {
     const { y, height } = outerBox(each);
-    return y + (isFollowed && isOverlong(each) ? longestSide : height);
+    return y + (isOverlong(each) ? Math.min(height, beginning) : height);
   });
   return { ...area, height: Math.max(growth.least, Math.max(...ends) + growth.room - area.y) };
 }

@@ -21,6 +21,7 @@ export async function drawPagePicture(editor: EditorController, page: QZ_Page): 
   const sheet = {
     ...(await pageSheet(editor, page)),
     area: { x: 0, y: 0, width, height },
+    growth: undefined,
     background: editor.canvas.pages.style.background || '#ffffff',
   };
   return pictureFile(await drawSheetPicture(editor, sheet, Math.min(1, longestSide / width, longestSide / height)));

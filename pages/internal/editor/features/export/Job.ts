@@ -7,7 +7,7 @@ import { itemsSheet, pageSheet } from '../../canvas/sheets/sheets.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import type { Paper } from './formats/pdf.ts';
-import { tellMissing } from './missing.ts';
+import { tellMissing, tellUnreadable } from './missing.ts';
 
 export interface JobOptions {
   /** Pixels of a picture for a page unit. */
@@ -69,6 +69,7 @@ export class Job {
     this.signal.throwIfAborted();
     this.report(pages.length);
     tellMissing(drawn);
+    if (type === 'png') tellUnreadable(drawn);
     this.drawn = drawn;
     return drawn;
   }
@@ -82,12 +83,16 @@ export class Job {
     return drawn;
   }
 
-  /** Some components of a page, also hidden ones. Without an area they have all of the page, and its ground. */
-  async drawOnly(page: QZ_Page, components: readonly QZ_Component[], area?: PageArea): Promise<DrawnPage> {
+  /** Some components of a page, also hidden ones. Without an area they have all that the page's picture shows, and its ground. */
+  async drawOnly(
+    { page, area: { x, y }, width, height }: DrawnPage,
+    components: readonly QZ_Component[],
+    area?: PageArea,
+  ): Promise<DrawnPage> {
     const { editor, options, signal } = this;
-    const { background, area: whole, growth: _, ...layers } = await pageSheet(editor, page);
+    const { background, growth: _, ...layers } = await pageSheet(editor, page);
     const only = components.map(({ cid }) => cid);
-    const part = area ? { area } : { area: whole, background };
+    const part = area ? { area } : { area: { x: Math.floor(x), y: Math.floor(y), width, height }, background };
     const sheet = { ...layers, ...part, only, hidesCallouts: options.hidesCallouts ?? false };
     return { ...(await drawSheetPicture(editor, sheet, options.scale, signal)), page, area: sheet.area, whole: [] };
   }

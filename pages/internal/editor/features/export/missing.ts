@@ -1,7 +1,7 @@
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { alert } from '#common/widgets/questions.ts';
-import { type DrawnSheet, possibleScale } from '#contract/main/sheets.ts';
+import { type DrawnSheet, isReadable } from '#contract/main/sheets.ts';
 import { actionsOn, allActions, isChange } from '../../model/interactions.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
@@ -15,15 +15,24 @@ export function tellMissing(drawn: readonly (Pick<DrawnSheet, 'isWhole'> & { rea
   void alert('Something is missing', { detail });
 }
 
-/** Tells the user which pages are so large that nobody can read them in one picture. */
+/** Tells the user which pages are so large that nobody can read them in one picture, or that it only has the beginning of something. */
 export function tellUnreadable(
-  drawn: readonly (Pick<DrawnSheet, 'width' | 'height'> & { readonly page: { readonly pageName: string } })[],
+  drawn: readonly (Pick<DrawnSheet, 'width' | 'height' | 'isBegun'> & { readonly page: { readonly pageName: string } })[],
 ): void {
-  const names = drawn.flatMap((each) => (possibleScale(each, 1) < readable ? `“${each.page.pageName}”` : []));
-  if (names.length > 0) notice(`${names.join(', ')}: too large to be read in a picture. A PDF can be enlarged.`, { time: 10_000 });
+  const told = (pages: typeof drawn, words: string) =>
+    pages.length > 0 ? `${pages.map(({ page }) => `“${page.pageName}”`).join(', ')}: ${words}` : [];
+  const all = [
+    told(
+      drawn.filter((each) => !isReadable(each)),
+      'too large to be read in a picture. A PDF can be enlarged.',
+    ),
+    told(
+      drawn.filter(({ isBegun }) => isBegun),
+      'too long for a picture, which only has the beginning. A PDF has all of it.',
+    ),
+  ].flat();
+  if (all.length > 0) notice(all.join(' '), { time: 10_000 });
 }
-/** The least scale at which the words of a page can be guessed. */
-const readable = 0.3;
 
 /** Tells the user which interactions of the pages are missing from an export: only links work there, or whatever a click does. */
 export function tellPlayedOnly(pages: readonly QZ_Page[], hasClicks = false): void {

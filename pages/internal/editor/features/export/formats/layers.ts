@@ -38,7 +38,7 @@ export async function drawLayers(job: Job, drawn: DrawnPage, number: number): Pr
   }
   const layers: DrawnLayer[] = [];
   for (const [index, { key, components }] of runs.entries()) {
-    const picture = runs.length === 1 ? drawn : await job.drawOnly(drawn.page, components, index === 0 ? undefined : areaOf(components));
+    const picture = runs.length === 1 ? drawn : await job.drawOnly(drawn, components, index === 0 ? undefined : areaOf(components));
     const isHidden = key !== '' && !components[0]?.isShown;
     layers.push({ id: `layer-${number}-${index}`, drawn: picture, components, isHidden });
   }

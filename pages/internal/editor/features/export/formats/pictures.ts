@@ -2,12 +2,10 @@ import { zipSync } from 'fflate';
 import { sanitizeFilename } from '#common/utils/file-name.ts';
 import { pictureFile } from '#editor/canvas/sheets/draw-sheet.ts';
 import type { Job } from '../Job.ts';
-import { tellUnreadable } from '../missing.ts';
 
 /** The picture of a single page, or an archive of them. */
 export async function writePictures(job: Job): Promise<Blob> {
   const drawn = await job.draw('png');
-  tellUnreadable(drawn);
   const [first, second] = drawn;
   if (first && !second) return pictureFile(first);
   const names = fileNames(drawn.map(({ page }) => page.pageName));
