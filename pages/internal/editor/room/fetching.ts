@@ -219,6 +219,8 @@ export const roomFetchingOperations = {
       this.held.delete(page.eid);
       const shared = new SharedPage(page, this.own, this.shown);
       for (const edit of later) await shared.take(edit);
+      // What is saved now says that it has them.
+      if (later.length > 0) page.changed = true;
       shared.seq = this.shown;
       this.pages.set(page, shared);
     });

@@ -5,6 +5,7 @@ import { lossesNow } from '#common/unfinished.ts';
 import { endNotice, shownNotice } from '#common/widgets/notice.ts';
 import type { Pin } from '../../components/pins/Pin.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import { formOf } from '../../model/saved/written-page.ts';
 import type { QZ_Kanban_ID } from '../../powerups/kanban/QZ_Kanban_ID.ts';
 import { RoomController } from '../../room/RoomController.ts';
 import type { RevisionStore } from '../../store/ProjectStore.ts';
@@ -138,6 +139,7 @@ test('what somebody else adds while a large page is restored, or that undone, li
     room.receive({ cmd: 'changesync', pageid: 'a', document: 'a', writer: 'grace', number: ++seq, seq, changeobj } as never);
   };
   const added = () => editor.pageloaded && ['b', 'c', 'd'].filter((cid) => editor.page?.getComponentByCID(cid));
+  const saved = () => ['b', 'c', 'd'].filter((cid) => formOf(pageOf('a')).includes(`cid="${cid}"`));
   const renewPage = editor.renewPage.bind(editor);
   editor.renewPage = (...given) => {
     const renewing = renewPage(...given);
@@ -145,10 +147,11 @@ test('what somebody else adds while a large page is restored, or that undone, li
     return renewing;
   };
   await revisions.restoreRevision();
-  expect(added()).toEqual(['b']);
+  expect([added(), saved()]).toEqual([['b'], ['b']]);
   QZ_ChangeManager.execUndo();
   hearOf('c');
   await expect.poll(added).toEqual(['b', 'c', 'd']);
+  expect(saved()).toEqual(['b', 'c', 'd']);
 });
 
 test('whoever leaves before a revision is restored is asked, or reads on the other page that it was not', async () => {
