@@ -28,17 +28,23 @@ export class Grounds {
 
   /** The uppermost one on which a box lies. */
   beneath(box: Readonly<Box>, lies: (ground: Readonly<Box>, box: Readonly<Box>) => boolean): Ground | undefined {
-    const found = fieldsOf(box).flatMap((field) => this.fields.get(field)?.findLast((ground) => lies(ground.box, box)) ?? []);
-    return found.reduce<Ground | undefined>((top, ground) => (top && top.level > ground.level ? top : ground), undefined);
+    const isBeneath = (ground: Ground) => lies(ground.box, box);
+    let top: Ground | undefined;
+    for (const field of fieldsOf(box)) {
+      const ground = this.fields.get(field)?.findLast(isBeneath);
+      if (ground && !(top && top.level > ground.level)) top = ground;
+    }
+    return top;
   }
 }
 
+/** Each thing of a board is asked for them, again and again: more lists than this one would soon fill the memory. */
 function fieldsOf({ x, y, width, height }: Readonly<Box>): readonly number[] {
-  const columns = stretch(x, width);
-  return stretch(y, height).flatMap((row) => columns.map((column) => row * (2 * mostFields + 1) + column));
+  const [left, right, bottom] = [fieldAt(x), fieldAt(x + width), fieldAt(y + height)];
+  const fields: number[] = [];
+  for (let row = fieldAt(y); row <= bottom; row++)
+    for (let column = left; column <= right; column++) fields.push(row * (2 * mostFields + 1) + column);
+  return fields;
 }
 
-function stretch(start: number, length: number): readonly number[] {
-  const [from = 0, to = 0] = [start, start + length].map((place) => clamp(Math.floor(place / fieldSize), -mostFields, mostFields));
-  return Array.from({ length: to - from + 1 }, (_, index) => from + index);
-}
+const fieldAt = (place: number): number => clamp(Math.floor(place / fieldSize), -mostFields, mostFields);
