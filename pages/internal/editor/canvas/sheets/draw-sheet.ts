@@ -1,6 +1,5 @@
 import { shell } from '#common/shell.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
-import { giveWay } from '#common/utils/next-frame.ts';
 import type { DrawnSheet, Sheet, SheetFormat, SheetProject } from '#contract/main/sheets.ts';
 import { roomMembers } from '../../components/workshop/base/people.ts';
 import type { EditorController } from '../EditorController.ts';
@@ -26,8 +25,6 @@ export const pictureFile = ({ bytes }: Pick<DrawnSheet, 'bytes'>): Blob => new B
 
 /** The signal ends this drawing alone: others, also of other windows, wait for the same hidden window. */
 async function drawHidden(editor: EditorController, sheet: Sheet, format: SheetFormat, signal?: AbortSignal): Promise<DrawnSheet> {
-  // To send a full page takes a while by itself.
-  await giveWay();
   signal?.throwIfAborted();
   const drawing = guidGenerator();
   const stop = () => void shell.stopSheet(drawing).catch(console.warn);

@@ -1,3 +1,4 @@
+import { giveWay } from '#common/utils/next-frame.ts';
 import type { PageArea, Sheet, SheetGrowth } from '#contract/main/sheets.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
@@ -24,7 +25,7 @@ export async function pageSheet(
   const layers = pages.map(formOf);
   const background = backgroundOf(page);
   const isBoard = qz_main.IDEAMODE === true;
-  return {
+  const sheet = {
     layers,
     places: placesOn(...pages),
     area: pageArea(editor, page),
@@ -33,6 +34,9 @@ export async function pageSheet(
     isBoard,
     isDarkBoard: isBoard && isDark(background),
   };
+  // To send a full page takes a while by itself.
+  await giveWay();
+  return sheet;
 }
 
 /** Components and groups of a page on a transparent ground. */
