@@ -2,6 +2,7 @@ import { getCanvasBottomLimit, getLeftStackRight, getTopBarInset, getVisibleEdit
 import { areOverlapping, type Box } from '#common/utils/geometry.ts';
 import { dragFloating } from '#common/widgets/drag-floating.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
 
 const margin = 20;
 
@@ -41,12 +42,12 @@ export class Floating {
     });
   }
 
-  /** Nothing of the page lies there, but for lines between things. On a full board, the browser would take long to tell. */
+  /** Nothing of the page or its masters lies there, but for lines between things. On a full board, the browser would take long to tell. */
   private isFree({ x, y, width, height }: Box): boolean {
-    const { canvas, SCALE, page } = this.editor;
+    const { canvas, SCALE, loadedPages } = this.editor;
     const spot = { ...canvas.toPage({ clientX: x, clientY: y }, SCALE), width: width / SCALE, height: height / SCALE };
-    const shown = page?.childComponents.data.filter(({ CONNECTOR, isShown }) => !CONNECTOR && isShown) ?? [];
-    return !shown.some((component) => areOverlapping(component.outerBox, spot));
+    const isInTheWay = ({ CONNECTOR, isShown, outerBox }: QZ_Component) => !CONNECTOR && isShown && areOverlapping(outerBox, spot);
+    return !loadedPages.some(({ childComponents }) => childComponents.data.some(isInTheWay));
   }
 }
 
