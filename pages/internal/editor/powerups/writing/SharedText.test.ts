@@ -270,6 +270,22 @@ test('an undo leaves the words that somebody else has written in the moment in w
   expect(component.source).toBe('Plan\n\nSteps grace');
 });
 
+test('no words of others come in while the browser inserts a letter, which would leave the caret elsewhere', async () => {
+  const {
+    components: [component],
+  } = await twoWindows('QZ_Markdown2_ID');
+  component.source = 'Plan';
+  const paper = new Paper(component.source, 4);
+  const shared = new SharedText(component, paper);
+  paper.type(' ');
+  shared.note();
+  component.e2xml.setProperty('markdowntext', 'Our Plan');
+  dispatchEvent(new InputEvent('beforeinput'));
+  expect(paper.read()).toBe('Plan ');
+  await expect.poll(() => component.source).toBe('Our Plan ');
+  shared.close();
+});
+
 test.each([
   ['a', 100, ''],
   ['a long', 2, 'Words that nobody changes. '.repeat(1200)],

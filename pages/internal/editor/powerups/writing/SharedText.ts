@@ -3,7 +3,6 @@ import { storingWhileWritten } from '#common/utils/storing-while-written.ts';
 import { WordGap } from '#common/utils/WordGap.ts';
 import { WordInHand } from '#common/utils/WordInHand.ts';
 import { caretSigns } from '#common/utils/word-hunks.ts';
-import { makeSoon } from '#editor/model/due-edits.ts';
 import { isPresent } from '#editor/model/PropertyStore.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
@@ -80,7 +79,7 @@ export class SharedText {
     this.storeSoon();
   }, this.end.signal);
   private readonly storeSoon = storingWhileWritten(
-    () => makeSoon(() => this.storeInTurn()),
+    () => setTimeout(() => this.storeInTurn()),
     this.end.signal,
     () => this.storeAll(),
   );
@@ -201,7 +200,10 @@ export class SharedText {
     if (onPage) withPageOpen(onPage, () => this.storeOn(onPage, isLast));
   }
 
-  /** To store a long text takes as long as to show it, and so does to follow others: each has a task of its own. */
+  /**
+   * To store a long text takes as long as to show it, and so does to follow others: each has a task of its own. The next key must not bring it
+   * forward: where words of others come in while the browser inserts a letter, as from an emoji panel, it puts the caret into one of them.
+   */
   private storeInTurn(): void {
     if (this.end.signal.aborted) return;
     if (!this.joinAhead()) {
@@ -209,7 +211,7 @@ export class SharedText {
       return;
     }
     this.follow();
-    makeSoon(() => this.end.signal.aborted || this.store());
+    setTimeout(() => this.end.signal.aborted || this.store());
   }
 
   private storeOn({ undo }: QZ_Page, isLast: boolean): void {

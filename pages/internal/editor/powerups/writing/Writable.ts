@@ -12,7 +12,6 @@ import { keepLostWords } from '#common/widgets/lost-words.ts';
 import { type DocumentChanges, encodedJSON } from '#contract/powerups/document.ts';
 import { leaveKeysToText } from '../../components/base/leave-keys.ts';
 import { openAddress } from '../../components/base/open-address.ts';
-import { makeSoon } from '../../model/due-edits.ts';
 import { fitSoon } from '../base/fitting.ts';
 import { isLongRead, layCopy, paperFor } from '../base/on-paper.ts';
 import { type ContentSize, PowerUp } from '../base/PowerUp.ts';
@@ -298,7 +297,7 @@ export abstract class Writable<Document, Table extends DocumentChanges<never>>
     const { shared } = this;
     const fit = () => this.takeSize(this.neededSize ?? {});
     if (shared?.joinAhead())
-      makeSoon(() => {
+      setTimeout(() => {
         if (this.shared !== shared) return;
         // What stores the text meanwhile has followed already.
         shared.follow();
