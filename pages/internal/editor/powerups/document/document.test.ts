@@ -66,7 +66,7 @@ test('while one writes in a long text, what somebody else adds to it shows, the 
   text.commands.focus('end');
   await userEvent.keyboard('Ada');
   const { height } = powerUp;
-  powerUp.e2xml.setProperty('doctext', storedText([{ insert: `${'Grace\n'.repeat(100)}${rows}` }]));
+  powerUp.e2xml.setProperty('doctext', storedText([{ insert: 'Grace\n'.repeat(100) }, ...powerUp.ops]));
   await expect.poll(() => powerUp.height).toBeGreaterThan(height + 2000);
   expect(text.state.doc.firstChild?.textContent).toBe('Grace');
   await userEvent.keyboard(' Byron');
