@@ -84,7 +84,9 @@ export function patchBetween(before: unknown, after: unknown, sets: readonly str
   const back = wayBack(before === undefined && typeof after === 'string' ? '' : before, after, key);
   if (back) return { set: after, back, key, ...(isUndo && { yields: true }) };
   const isOne = isPlain(before) || (before === undefined && isPlain(after));
-  return isOne && (isUndo || isSameFigure(before, after)) ? { set: after, was: before ?? null } : { set: after };
+  // Whoever empties a cell does not mean what others have written in it meanwhile.
+  const leavesOthers = isUndo || after === '' || isSameFigure(before, after);
+  return isOne && leavesOthers ? { set: after, was: before ?? null } : { set: after };
 }
 
 /** A new value, which shares all that the patch leaves alone. A change within something that is gone is lost with it. */

@@ -42,6 +42,27 @@ test('what one writes while another inserts, deletes and moves lines is there af
   }
 });
 
+test('whoever empties cells leaves what somebody else writes in one of them at the same time', () => {
+  for (const rows of [3, 500]) {
+    const spreadsheet = new QZ_Spreadsheet_ID();
+    const column = getCellRange({ row: 0, col: 0 }, { row: rows - 1, col: 0 });
+    const base = sheetForm.write(readSheet({ data: Object.fromEntries(column.map((id) => [id, `No. ${id}`])), rows, cols: 2 }));
+    const after = (name: 'setcells' | 'clearcells', fields: object) => {
+      const sheet = readSheet(sheetForm.read(base));
+      Reflect.apply(spreadsheetChanges[name], undefined, [sheet, fields]);
+      return sheetForm.write(sheet);
+    };
+    const [written, emptied] = [after('setcells', { values: { A2: 'Theirs' } }), after('clearcells', { cells: column })];
+    for (const [changed, current] of [
+      [written, emptied],
+      [emptied, written],
+    ] as const) {
+      const { A1, A2, A3 } = readSheet(sheetForm.read(mergeProperty(spreadsheet, 'spreadsheetData', base, changed, current))).data;
+      expect([A1, A2, A3]).toEqual(['', 'Theirs', '']);
+    }
+  }
+});
+
 test('whoever writes, whoever does so at the same time and whoever comes later have the same text to the letter', () => {
   const { next, pick } = randomNumbers(21);
   vi.spyOn(crypto, 'randomUUID').mockImplementation(() => `${next(1e9) + 1e9}-0-0-0-0`);
