@@ -10,7 +10,7 @@ export class MemberOutlines {
   private drawn = '';
 
   constructor() {
-    this.element.classList.add('editor-members');
+    this.element.classList.add('qz-member-outlines');
     this.element.append(this.path);
   }
 

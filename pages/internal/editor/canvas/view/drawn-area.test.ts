@@ -47,7 +47,7 @@ async function openColumn() {
 
 /** The tops of the thin outlines. */
 const outlined = () => {
-  const path = document.querySelector('.editor-members path')?.getAttribute('d') ?? '';
+  const path = document.querySelector('.qz-member-outlines path')?.getAttribute('d') ?? '';
   return [...path.matchAll(/M\S+ ([\d.-]+)H/g)].map(([, top]) => Number(top) + 0.5);
 };
 
@@ -342,6 +342,8 @@ test('the frames of a selection come with the view, and follow what is not drawn
   expect([outlined(), editor.selectorResize.selector?.element.style.height]).toEqual([[], '250px']);
   editor.scrollToComponent(shape(200));
   await expect.poll(() => outlined().length).toBe(2);
+  const topOf = (element: Element | null) => element?.getBoundingClientRect().top ?? 0;
+  expect(Math.abs(topOf(document.querySelector('.qz-member-outlines path')) - topOf(shape(200).element))).toBeLessThan(1);
 });
 
 test('what was deleted far from the view shows when an undo brings it back near it', async () => {
