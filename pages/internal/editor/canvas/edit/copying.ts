@@ -148,7 +148,6 @@ export const copyingOperations = {
     };
     QZ_ChangeManager.edit(offsets, add, { reselect: true });
     editor.addFonts(page);
-    editor.resizePage();
     editor.selectItems(withoutMarks(page, page.frames?.withoutContents(items) ?? items));
     return items;
   },
