@@ -100,8 +100,27 @@ test('a text that was resized before it had room for larger letters has that als
   while ((editor.page?.undo.length ?? 0) > steps) QZ_ChangeManager.execUndo();
   await expect.poll(() => text.height).toBe(alone.height);
   QZ_ChangeManager.execRedo();
-  await expect.poll(() => text.height).toBe(alone.height);
-  expect(texts.some(({ lacksRoom }) => lacksRoom)).toBe(false);
+  await expect.poll(() => texts.some(({ lacksRoom }) => lacksRoom)).toBe(false);
+  expect(text.height).toBe(alone.height);
+});
+
+test('texts that were moved before they had room for larger letters are as before once all is undone', async () => {
+  const { create, paste, editor } = await open();
+  const large = await create('QZ_Button');
+  const buttons = await Promise.all(Array.from({ length: 90 }, () => create('QZ_Button')));
+  const places = () => buttons.map(({ x, width }) => [x, width]);
+  Object.assign(large, { fontSize: 60 });
+  const [before, steps] = [places(), editor.page?.undo.length ?? 0];
+  paste(large, buttons);
+  QZ_ChangeManager.edit(buttons, (button) => button.moveBy(1, 0));
+  await expect.poll(() => buttons.some(({ lacksRoom }) => lacksRoom)).toBe(false);
+  expect(places()).not.toEqual(before);
+  expect(editor.page?.undo.length).toBe(steps + 2);
+  for (let undo = 0; undo < 2; undo++) {
+    QZ_ChangeManager.execUndo();
+    await expect.poll(() => buttons.some(({ lacksRoom }) => lacksRoom)).toBe(false);
+  }
+  expect(places()).toEqual(before);
 });
 
 test.each(['left', 'closed', 'undone and redone'])(

@@ -31,8 +31,8 @@ export class OneStep {
 
   /**
    * The same for what comes by itself while the user may have gone on: it joins the step wherever that stands, and what they have taken back
-   * can still be done again. Only where they have changed the same meanwhile is it a step of its own; what `isResumed` is none even then, as
-   * nobody who undoes expects one.
+   * can still be done again. Where they have changed the same meanwhile, their own step leads back to what was there before both. Without a
+   * step it is one itself, unless it `isResumed`: nobody who undoes expects that.
    */
   addLate({ undo, redo }: Record<'undo' | 'redo', QZ_UndoDAO[]>, edit: () => void, isResumed = false): void {
     const [last, undone] = [undo.at(-1), [...redo]];
@@ -41,16 +41,15 @@ export class OneStep {
     if (!added || added === last) return;
     const place = this.step ? undo.indexOf(this.step) : -1;
     const step = undo[place];
-    const isApart = !step || areAboutSame(added, [...undo.slice(place + 1, -1), ...(isResumed ? [] : undone)]);
-    if (isApart && !isResumed) {
+    if (!step && !isResumed) {
       this.step = added;
       return;
     }
     undo.pop();
     redo.push(...undone);
-    if (!step || isApart) return;
+    if (!step) return;
     const whole = step instanceof QZ_MetaUndo ? step : new QZ_MetaUndo([step]);
-    whole.add(added);
+    whole.add(new QZ_MetaUndo(withoutChanged(added, undo.slice(place + 1))));
     undo[place] = whole;
     this.step = whole;
   }
@@ -62,11 +61,11 @@ export class OneStep {
   }
 }
 
-/** Whether a step changes what one of the others does. */
-function areAboutSame(step: QZ_UndoDAO, others: readonly QZ_UndoDAO[]): boolean {
+/** The entries of a step but for those about what one of the others changes, too. */
+function withoutChanged(step: QZ_UndoDAO, others: readonly QZ_UndoDAO[]): QZ_UndoDAO[] {
   const changed = new Map<string, Set<Owner>>();
   for (const { obj, name } of others.flatMap(propertiesIn)) changed.set(name, (changed.get(name) ?? new Set()).add(obj));
-  return propertiesIn(step).some(({ obj, name }) => changed.get(name)?.has(obj));
+  return entriesIn(step).filter((entry) => !(entry instanceof QZ_PropUndo && changed.get(entry.name)?.has(entry.obj)));
 }
 
 const propertiesIn = (step: QZ_UndoDAO) => entriesIn(step).filter((entry) => entry instanceof QZ_PropUndo);
