@@ -524,6 +524,29 @@ test('a cut takes no votes, and texts call somebody who has left as the board do
   ]);
 });
 
+const lastText = (cell: Element) => {
+  const walker = document.createTreeWalker(cell, NodeFilter.SHOW_TEXT);
+  while (walker.nextNode());
+  return walker.currentNode as Text;
+};
+
+test('a number that is wider than its column stays whole in one line, as does what a column comes to', async () => {
+  const numbers = tableFromGrid([['Customer', 'Amount'], ...['123456789.25', '987654321.5', '7'].map((amount) => ['Ada', amount])]);
+  Object.assign(numbers.cols[0] ?? {}, { w: 300 });
+  Object.assign(numbers.cols[1] ?? {}, { w: 70, format: { style: 'currency', currency: 'EUR' }, summary: 'sum' });
+  const { all } = await open(numbers);
+  await document.fonts.ready;
+  const texts = all('td:nth-child(2)').map((cell) => lastText(cell));
+  expect(texts.map(({ data }) => data)).toEqual(['€123,456,789.25', '€987,654,321.50', '€7.00', '€1,111,111,117.75']);
+  for (const text of texts) {
+    const range = document.createRange();
+    range.selectNodeContents(text);
+    const [line, next] = range.getClientRects();
+    const cell = text.parentElement?.closest('td')?.getBoundingClientRect();
+    expect([next, (line?.left ?? 0) >= (cell?.left ?? 0), (line?.right ?? 0) <= (cell?.right ?? 0)]).toEqual([undefined, true, true]);
+  }
+});
+
 test('of a long table only what lies near the view is drawn; it is as high as all its rows, and whoever scrolls or adds a row sees them', async () => {
   const words = ['Short', 'A much longer remark that needs a second line in its column, and perhaps a third one', ''];
   const lines = Array.from({ length: 1200 }, (_, row) => [`No. ${row}`, words[row % 3] ?? '', `${row}`]);

@@ -4,12 +4,12 @@ import { icon } from '#common/icons.ts';
 import { offersAI } from '#common/utils/ai.ts';
 import { colorOr } from '#common/utils/colours.ts';
 import { fieldValueIn, type TableCellStyle } from '#contract/powerups/boardtable/document.ts';
-import { contrastOn, formatNumber } from '#contract/powerups/boardtable/values.ts';
+import { contrastOn } from '#contract/powerups/boardtable/values.ts';
 import type { BoardTable, TableField, TableRow } from '#contract/powerups/boardtable.ts';
 import { inlineStyle } from '../../components/base/kind.ts';
 import { offersExport } from '../base/viewer-tools.ts';
 import { aiRowsMenu } from './ai-menus.ts';
-import { drawValue } from './draw-value.ts';
+import { drawNumber, drawValue } from './draw-value.ts';
 import { addFieldMenu, headerMenu } from './menus.ts';
 import { pressTable } from './pointer.ts';
 import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
@@ -45,7 +45,7 @@ export function drawBoardTable(table: QZ_BoardTable_ID, read: BoardTable): Templ
           (line) => (isGap(line) ? `gap ${line.id}` : line.id),
           (line) => (isGap(line) ? drawGap(line, cols.length) : drawRow(table, line, cols, isLive, places?.get(line.id))),
         )}</tbody>
-        ${table.rows.hasEnd ? drawSummary(read) : nothing}
+        ${table.rows.hasEnd ? drawSummary(table, read) : nothing}
       </table>
       ${isLive ? drawAdders(table) : nothing}
     </div>
@@ -110,14 +110,14 @@ const summaries = new WeakMap<BoardTable, readonly ReturnType<typeof summed>[]>(
 const summaryNames = { sum: 'Sum', average: 'Average', min: 'Smallest', max: 'Largest' };
 
 /** Draws what the numbers of a field come to, below the rows. */
-function drawSummary(table: BoardTable): unknown {
-  const { cols } = table;
-  const all = summaries.get(table) ?? cols.map((field) => summed(table, field));
-  summaries.set(table, all);
+function drawSummary(table: QZ_BoardTable_ID, read: BoardTable): unknown {
+  const { cols } = read;
+  const all = summaries.get(read) ?? cols.map((field) => summed(read, field));
+  summaries.set(read, all);
   if (!all.some(Boolean)) return nothing;
   const cell = (field: TableField, index: number) => {
     const found = all[index];
-    return html`<td data-align=${chosenSide(field) ?? nothing}>${found ? html`<small>${summaryNames[found.name]}</small> ${formatNumber(found.result, field)}` : nothing}</td>`;
+    return html`<td data-align=${chosenSide(field) ?? nothing}>${found ? html`<small>${summaryNames[found.name]}</small> ${drawNumber(table, found.result, field)}` : nothing}</td>`;
   };
   return html`<tfoot><tr>${cols.map(cell)}</tr></tfoot>`;
 }

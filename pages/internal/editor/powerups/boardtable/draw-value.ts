@@ -24,7 +24,7 @@ export function drawValue(table: QZ_BoardTable_ID, row: TableRow, field: TableFi
   if (type === 'votes') return drawVotes((value ?? []) as readonly string[], table.isPicture);
   if (value === undefined) return nothing;
   if (type === 'text') return value;
-  if (type === 'number') return formatNumber(value, field);
+  if (type === 'number') return drawNumber(table, value, field);
   if (type === 'date') return formatDate(String(value), field.date);
   if (type === 'select' || type === 'multi') return [value].flat().map((id) => optional(findOption(field, id), chip));
   if (type === 'url')
@@ -35,6 +35,17 @@ export function drawValue(table: QZ_BoardTable_ID, row: TableRow, field: TableFi
     return html`<span class="boardtable-media" data-size=${field.size ?? 'm'}>${(value as MediaItem[]).map((item, index) => drawItem(item, index, table.isReadonly))}</span>`;
   return (value as Sticky[]).map((note) => drawNote(note, isWriting && writing.noteId === note.id ? writing.element : undefined, table));
 }
+
+/** No number breaks between its digits: one that is wider than its column is written smaller. */
+export function drawNumber({ fontSize, presence, scale }: QZ_BoardTable_ID, number: unknown, field: TableField): unknown {
+  const text = formatNumber(number, field);
+  const widthOf = (word: string) => digitWidth * (word.length - (word.match(/[.,’\p{Z}]/gu)?.length ?? 0) / 2);
+  const needed = Math.max(...text.split(' ').map(widthOf));
+  const room = (field.w * (presence.isFocused ? 1 : scale)) / fontSize - cellPadding;
+  return needed > room ? html`<span style="font-size: ${Math.max(0.2, room / needed).toFixed(2)}em">${text}</span>` : text;
+}
+/** Both in sizes of the font. What stands between digits is half as wide. */
+const [digitWidth, cellPadding] = [0.56, 1.5];
 
 const optional = <Value>(value: Value | undefined, draw: (value: Value) => unknown) => (value === undefined ? nothing : draw(value));
 
