@@ -122,6 +122,9 @@ async function exchange(
   const before = formOf(page);
   const brought = new Set(source.childComponents.data.map(({ cid }) => cid));
   const { updateDate, ...saved } = page.pagedata;
-  await editor.renewPage(page, { ...saved, ...(updateDate && { updateDate }) }, withComponents(formOf(source), whatStays()));
+  const content = withComponents(formOf(source), whatStays());
+  // Its text is all that is needed of it: with thousands of things in memory three times, the browser would clear that for longer.
+  source.remove();
+  await editor.renewPage(page, { ...saved, ...(updateDate && { updateDate }) }, content);
   return { compressedData: compress(before), brought };
 }
