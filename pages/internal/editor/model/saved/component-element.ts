@@ -122,7 +122,23 @@ function takeExactWeight(properties: Record<string, unknown>): void {
 
 function writeQuickly(defaults: object, name: string, value: unknown): string {
   const firstText = Reflect.get(defaults, name) === value && firstTextsOf(defaults).get(name);
-  return firstText || writeProperty(name, value);
+  if (firstText) return firstText;
+  return typeof value === 'string' && value.length > longText ? writeLong(name, value) : writeProperty(name, value);
+}
+
+/** So many letters take milliseconds to be written. */
+const longText = 100_000;
+
+/** The last long texts, such as those of tables: a page is written for its revision as well as to be saved, and mostly they have not changed. */
+const longTexts: { readonly name: string; readonly value: string; readonly written: string }[] = [];
+
+function writeLong(name: string, value: string): string {
+  const known = longTexts.find((each) => each.name === name && each.value === value);
+  if (known) return known.written;
+  const written = writeProperty(name, value);
+  longTexts.unshift({ name, value, written });
+  longTexts.splice(3);
+  return written;
 }
 
 /** The stored texts of a kind's first values, which most properties have. */
