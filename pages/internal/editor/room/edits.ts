@@ -211,6 +211,8 @@ export const editOperations = {
     // Those that follow are about to be refused, too, and the page is fetched without all of them.
     const hasLost = reason !== '' && this.giveUpWork(isAct ? [refused] : this.own.of(document), reason);
     const [edit, other] = reason ? this.own.withdraw(document, isMeant) : this.own.confirm(refused);
+    // An earlier window may have left thousands that the service has already. Those that follow are not to wait for what the user does next.
+    if (!reason) this.sendOwn();
     if (!edit) return;
     const page = QZ_PagePool.getPage(edit.document);
     if (reason) {

@@ -55,3 +55,15 @@ test('a page that a co-editor has saved leaves the rest to be saved here: what t
   room.noteSaved('', room.positionOf(''));
   expect(await hearSaved()).toEqual([false, false, 0]);
 });
+
+test('what an earlier window has left and the service has already is all cleared away at once, however much it is', async () => {
+  const { editor, page } = await canvasAtHand();
+  const room = new RoomController(editor);
+  qz_main.rtc = room;
+  const edit = { cmd: 'bgsync', eid: page.eid, document: page.eid, pageoverride: false, pagecolor: '#fff', writer: 'earlier' };
+  room.own.resume(Array.from({ length: 120 }, (_, index) => ({ ...edit, number: index + 1 })) as never);
+  const emit = (_name: string, _edit: object, answer: (reply: object) => void) => answer({});
+  Object.assign(room, { isInStep: true, isNumbered: true, socket: { connected: true, emit }, fetchPage: async () => {} });
+  room.sendOwn();
+  await expect.poll(() => room.own.size).toBe(0);
+});
