@@ -67,7 +67,7 @@ export class RowsInSight {
     this.awaited.clear();
     this.isComplete = true;
     if (this.onPaper) return rows.slice(...this.onPaper);
-    if (table.editor.isThumbnail && rows.length > mostInThumbnail) return this.layInThumbnail(read);
+    if (table.editor?.isThumbnail && rows.length > mostInThumbnail) return this.layInThumbnail(read);
     if (rows.length <= few || table.isPicture || this.isPrinted) return rows;
     const { width, heldSheet, fontSize, fontType, fontWeight, fontStyle, presence } = table;
     const layout = JSON.stringify([cols, style, width, heldSheet, fontSize, fontType, fontWeight, fontStyle, presence.isFocused]);
@@ -153,7 +153,7 @@ export class RowsInSight {
   /** Measures what was drawn, and goes on with the next rows. */
   settle(): void {
     const { awaited, table, isComplete } = this;
-    if (table.editor.isThumbnail) {
+    if (table.editor?.isThumbnail) {
       this.settleThumbnail();
       return;
     }
