@@ -21,7 +21,7 @@ export function beginWithPicture(): void {
   const spinner = Object.assign(document.createElement('i'), { className: 'qz-spinner editor-opening' });
   spinner.style.animationDelay = `0s, ${shortWay - performance.now()}ms`;
   const style = agree();
-  document.documentElement.append(spinner);
+  document.body.append(spinner);
   signal.addEventListener('abort', () => spinner.remove());
   const follow = ({ viewTransition }: PageRevealEvent) => {
     const skip = () => viewTransition?.skipTransition();
@@ -42,7 +42,7 @@ export function beginWithPicture(): void {
 export function beginWithMark(): void {
   const cover = Object.assign(document.createElement('div'), { className: 'qz-starting' });
   render(startingMark, cover);
-  document.documentElement.append(cover);
+  document.body.append(cover);
   ended.signal.addEventListener('abort', () => cover.remove());
 }
 
