@@ -182,6 +182,19 @@ test.each(['as it looks', 'as its source'])('written %s, all words stay while ot
   expect(markdown.markdowntext).not.toMatch(/[\uE000\uE001]/);
 });
 
+test.each<[string, (markdown: QZ_Markdown2_ID) => unknown]>([
+  ['the caret of a co-editor shows', ({ surface }) => surface?.showPeers([{ name: 'Grace', color: '#c00', place: 2 }])],
+  ['words of a co-editor come in', ({ surface }) => surface?.follow(`${surface.read(true)} B`)],
+])('the caret stays where a key has just led it as %s', async (_, draw) => {
+  const { markdown, enter } = await open('A plan');
+  await enter();
+  await userEvent.keyboard('{End} for May');
+  getSelection()?.collapse(markdown.surface?.element.querySelector('p')?.firstChild ?? null, 2);
+  draw(markdown);
+  await userEvent.keyboard('good ');
+  expect(markdown.surface?.read()).toMatch(/^A good plan for May/);
+});
+
 test('while the page is fetched anew one writes on, in the same view and the same place', async () => {
   const { editor, markdown, enter } = await open('One\n\nTwo');
   await enter();

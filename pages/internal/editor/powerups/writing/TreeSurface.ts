@@ -119,6 +119,7 @@ export abstract class TreeSurface implements OpenSurface {
 
   /** The document with a sign at each end of the selection; nothing where no text is selected. */
   protected get signed(): Node | undefined {
+    this.noteCaret();
     const { selection, tr } = this.editor.state;
     if (!selection.$from.parent.isTextblock || !selection.$to.parent.isTextblock) return undefined;
     const [start, end] = caretSigns as unknown as [string, string];
@@ -145,6 +146,7 @@ export abstract class TreeSurface implements OpenSurface {
   }
 
   showPeers(peers: readonly PeerCaret[]): void {
+    this.noteCaret();
     this.peers = peers;
     this.editor.view.dispatch(this.editor.state.tr.setMeta(fromOutside, true));
   }
@@ -155,6 +157,11 @@ export abstract class TreeSurface implements OpenSurface {
   }
 
   readonly chooseType = (anchor: HTMLElement): void => openBlockTypeMenu(anchor, this.editor);
+
+  /** The browser tells of a caret only some time after it has moved it: what is drawn meanwhile would put it back. */
+  private noteCaret(): void {
+    document.dispatchEvent(new Event('selectionchange'));
+  }
 
   private carets(doc: Node): Decoration[] {
     return this.peers.flatMap((peer) => {
