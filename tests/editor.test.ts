@@ -103,23 +103,36 @@ test('the picture of a phone’s screen shows its foot', async () => {
   const projects = (await app.service()).manager<QZ_ProjectManager>('QZ_ProjectManager', user);
   await projects.savePage(user, { projectid: project.id, eid: 'first', name: 'First', data });
   const editor = await openEditor(app, user, project);
+  await paintRed(editor);
+  await expect.poll(() => colorInPicture(editor, 0.56, 0.89), { interval: 1000 }).toEqual([10, 0, 0]);
+});
+
+test('the picture of a board shows how something begins that is longer than any page', async () => {
+  const long = '<component type="QZ_Rectangle2" eid="r0" cid="r0" x="0" y="0" w="1000" h="400000"></component>';
+  const { editor } = await openProject(await shareApplication(), [long], 'mindcove');
+  await paintRed(editor);
+  await expect.poll(() => colorInPicture(editor, 0.3, 0.5), { interval: 1000 }).toEqual([10, 0, 0]);
+});
+
+async function paintRed(editor: Page): Promise<void> {
   await editor.evaluate(() => {
     qz_main.editorController?.getComponentById('r0')?.e2xml.addPropArray('fillColors', ['#ff0000', '#ff0000'], 'String');
   });
   await save(editor);
-  const colorBelow = async () => {
-    const address = await editor.evaluate(() => qz_main.editorController?.page?.thumbnailURL ?? '');
-    const response = await editor.request.get(address, { headers: { referer: editor.url() } });
-    if (!response.ok()) return undefined;
-    const { data, info } = await sharp(await response.body())
-      .removeAlpha()
-      .raw()
-      .toBuffer({ resolveWithObject: true });
-    const at = 3 * (Math.round(0.89 * info.height) * info.width + Math.round(0.56 * info.width));
-    return [...data.subarray(at, at + 3)].map((value) => Math.round(value / 25.5));
-  };
-  await expect.poll(colorBelow, { interval: 1000 }).toEqual([10, 0, 0]);
-});
+}
+
+/** The tenths of red, green and blue at a place of the page's picture, which is named in parts of its size. */
+async function colorInPicture(editor: Page, x: number, y: number): Promise<number[] | undefined> {
+  const address = await editor.evaluate(() => qz_main.editorController?.page?.thumbnailURL ?? '');
+  const response = await editor.request.get(address, { headers: { referer: editor.url() } });
+  if (!response.ok()) return undefined;
+  const { data, info } = await sharp(await response.body())
+    .removeAlpha()
+    .raw()
+    .toBuffer({ resolveWithObject: true });
+  const at = 3 * (Math.round(y * info.height) * info.width + Math.round(x * info.width));
+  return [...data.subarray(at, at + 3)].map((value) => Math.round(value / 25.5));
+}
 
 test('an outage is shown, and what was drawn meanwhile is saved when the service is back', async () => {
   const app = await shareApplication();

@@ -11,6 +11,7 @@ import { whenGlyphsShow } from '../components/base/glyph.ts';
 import { whenHandDrawn } from '../components/base/hand-drawn.ts';
 import { QZ_Main } from '../main/QZ_Main.ts';
 import { wireframing } from '../main/wireframing.ts';
+import { longestSide } from '../model/page-size.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
 import { ServiceStore } from '../store/ServiceStore.ts';
@@ -91,9 +92,13 @@ async function hasPicture({ thumbnailURL }: QZ_Page): Promise<boolean> {
   return (await fetchFromService(thumbnailURL).catch(() => null))?.ok === true;
 }
 
-/** A board has no sheet: its colour fills the picture, and what was drawn lies in the middle. */
+/**
+ * A board has no sheet: its colour fills the picture, and what was drawn lies in the middle. Of a table of thousands of rows one sees how it
+ * begins.
+ */
 function showAsBoard({ canvas: { holder, pages } }: EditorController, page: QZ_Page): void {
-  const { x, y, width, height } = contentBox(page);
+  const boxes = page.boxes.map(({ x, y, width, height }) => ({ x, y, width, height: height > longestSide ? width : height }));
+  const { x, y, width, height } = contentBox({ boxes });
   const scale = Math.min(1, (pictureSize.width - 2 * margin) / width, (pictureSize.height - 2 * margin) / height);
   const [left, top] = [pictureSize.width / 2 - (x + width / 2) * scale, pictureSize.height / 2 - (y + height / 2) * scale];
   holder.classList.add('is-board');

@@ -108,7 +108,7 @@ export const canvasOperations = {
 const roomBeside = 100;
 
 /** The box around all components of a page; without any it has no size. */
-export function contentBox({ boxes }: QZ_Page): Box {
+export function contentBox({ boxes }: Pick<QZ_Page, 'boxes'>): Box {
   let [left, top, right, bottom] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY, Number.NEGATIVE_INFINITY];
   for (const { x, y, width, height } of boxes) {
     left = Math.min(left, x);
