@@ -155,7 +155,7 @@ export class EditorState {
   EDITOR = false;
   VIEWER = false;
   RENDER = false;
-  /** The window draws the open page for a small picture that shows all of it. */
+  /** The window draws the open page for a small picture. */
   get isThumbnail(): boolean {
     return false;
   }

@@ -11,7 +11,6 @@ import { whenGlyphsShow } from '../components/base/glyph.ts';
 import { whenHandDrawn } from '../components/base/hand-drawn.ts';
 import { QZ_Main } from '../main/QZ_Main.ts';
 import { wireframing } from '../main/wireframing.ts';
-import { longestSide } from '../model/page-size.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
 import { ServiceStore } from '../store/ServiceStore.ts';
@@ -21,6 +20,8 @@ const pictureSize = { width: 800, height: 500 };
 const margin = 40;
 /** How many times as high as wide a phone is at most. */
 const longestScreen = 2.5;
+/** Of something higher on a board the picture has the beginning. */
+const highestThing = 5000;
 const everywhere = { x: -1e7, y: -1e7, width: 2e7, height: 2e7 };
 
 /** All of a page is in sight at the scale of its picture from the beginning, so that photos show by their smaller sizes. */
@@ -92,12 +93,9 @@ async function hasPicture({ thumbnailURL }: QZ_Page): Promise<boolean> {
   return (await fetchFromService(thumbnailURL).catch(() => null))?.ok === true;
 }
 
-/**
- * A board has no sheet: its colour fills the picture, and what was drawn lies in the middle. Of a table of thousands of rows one sees how it
- * begins.
- */
+/** A board has no sheet: its colour fills the picture, and what was drawn lies in the middle. */
 function showAsBoard({ canvas: { holder, pages } }: EditorController, page: QZ_Page): void {
-  const boxes = page.boxes.map(({ x, y, width, height }) => ({ x, y, width, height: height > longestSide ? width : height }));
+  const boxes = page.boxes.map(({ x, y, width, height }) => ({ x, y, width, height: height > highestThing ? width : height }));
   const { x, y, width, height } = contentBox({ boxes });
   const scale = Math.min(1, (pictureSize.width - 2 * margin) / width, (pictureSize.height - 2 * margin) / height);
   const [left, top] = [pictureSize.width / 2 - (x + width / 2) * scale, pictureSize.height / 2 - (y + height / 2) * scale];

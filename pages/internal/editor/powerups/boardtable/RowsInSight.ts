@@ -20,8 +20,10 @@ const atATime = 50;
 const mostTime = 20;
 /** How far beyond the canvas rows are drawn, in screen pixels; before a gap comes as near as half of that, it is filled. */
 const reach = 600;
-/** A small picture of the whole board has some 400 pixels for all rows of a table. */
+/** A small picture of the board has the beginning of a longer table. */
 const mostInThumbnail = 800;
+/** Most rows have one line. */
+const usualHeight = 34;
 /** No row is lower than that. */
 const lowestRow = 10;
 
@@ -54,8 +56,6 @@ export class RowsInSight {
   private isPrinted = false;
   /** Which of the rows a page of their own has. */
   private onPaper: readonly [from: number, to: number] | undefined;
-  /** How high a row is on average, once the table was drawn for a small picture. */
-  private usualInThumbnail = 0;
   private portion = atATime;
   private drawnAt = 0;
 
@@ -127,36 +127,18 @@ export class RowsInSight {
     return this.table.document?.rows.length ?? 0;
   }
 
-  /** Some of the rows, with the room of those between them. Of more, none could be told from the next one. */
+  /** The first rows, and the room of the others. */
   private layInThumbnail({ rows, style }: BoardTable): readonly (TableRow | Gap)[] {
-    const { height } = this.table;
-    if (style.scroll) return rows.slice(0, Math.ceil(height / lowestRow));
-    const usual = this.usualInThumbnail || height / rows.length;
-    this.usualInThumbnail = usual;
-    const step = Math.ceil(rows.length / mostInThumbnail);
-    return rows.flatMap((row, index) => {
-      const count = Math.min(step, rows.length - index) - 1;
-      return index % step > 0 ? [] : count > 0 ? [row, { id: row.id, height: count * usual, count }] : row;
-    });
-  }
-
-  /** The size that is stored may be that of fewer rows. */
-  private settleThumbnail(): void {
-    const { table, usualInThumbnail } = this;
-    const lines = Array.from(table.ground.querySelectorAll<HTMLElement>('tbody > tr[data-row]'), heightOf);
-    const usual = lines.reduce((sum, height) => sum + height, 0) / lines.length;
-    if (!usualInThumbnail || !usual || Math.abs(usual / usualInThumbnail - 1) < 0.05) return;
-    this.usualInThumbnail = usual;
-    table.redraw();
+    if (style.scroll) return rows.slice(0, Math.ceil(this.table.height / lowestRow));
+    const rest = rows.slice(mostInThumbnail);
+    const gaps = rest.slice(0, 1).map(({ id }) => ({ id, height: rest.length * usualHeight, count: rest.length }));
+    return [...rows.slice(0, mostInThumbnail), ...gaps];
   }
 
   /** Measures what was drawn, and goes on with the next rows. */
   settle(): void {
     const { awaited, table, isComplete } = this;
-    if (table.editor?.isThumbnail) {
-      this.settleThumbnail();
-      return;
-    }
+    if (table.editor?.isThumbnail) return;
     const heights = [...this.layouts.values()].at(-1) ?? new Map<string, number>();
     this.watch(table.ground.querySelectorAll('.boardtable-gap'));
     // With its own font a row may have another height.
@@ -261,5 +243,5 @@ const heightOf = (line: HTMLElement) => Math.round(Number.parseFloat(getComputed
 
 function middleOf(heights: readonly (number | undefined)[]): number {
   const known = Float64Array.from(heights.filter((height) => height !== undefined)).sort();
-  return known[known.length >> 1] ?? 34;
+  return known[known.length >> 1] ?? usualHeight;
 }

@@ -587,7 +587,7 @@ test('of a long table only what lies near the view is drawn; it is as high as al
   expect(table.height).toBe(before);
 });
 
-test('the small picture of a board has some of the rows of a long table, and the height of all', async () => {
+test('the small picture of a board has the first rows of a long table, and the room of all', async () => {
   const { table, all } = await open(tableFromGrid([['Order'], ...Array.from({ length: 2400 }, (_, row) => [`No. ${row}`])]));
   await expect.poll(() => table.rows.isComplete).toBe(true);
   const { height } = table;
@@ -595,8 +595,8 @@ test('the small picture of a board has some of the rows of a long table, and the
   // As it was stored before somebody added most of the rows.
   table.e2xml.setProperty('esize', { width: table.width, height: 300 });
   table.redraw();
-  await expect.poll(() => Math.abs(table.height / height - 1)).toBeLessThan(0.02);
-  expect([all('tr[data-row]').length, all('.boardtable-gap').length]).toEqual([800, 800]);
+  await expect.poll(() => Math.abs(table.height / height - 1)).toBeLessThan(0.1);
+  expect([all('tr[data-row]').length, all('.boardtable-gap').length]).toEqual([800, 1]);
 });
 
 test('the name of a field stands above its cells, in whatever letters both are written', async () => {
