@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_BYOC } from '#editor/components/web/QZ_BYOC.ts';
-import { closeWindow } from './harness/close-window.ts';
+import { closeWindow, pressToClose } from './harness/close-window.ts';
 import { cutOff } from './harness/cut-off.ts';
 import { Hand } from './harness/Hand.ts';
 import { openNewFile } from './harness/open-file.ts';
@@ -26,7 +26,7 @@ test('a page whose changes cannot be saved closes only when the user agrees', as
 
   await closeWindow(editor);
   await question.waitFor();
-  await editor.getByRole('button', { name: 'Close', exact: true }).click();
+  await pressToClose(editor.getByRole('button', { name: 'Close', exact: true }));
   await expect.poll(() => editor.isClosed()).toBe(true);
 });
 
@@ -53,7 +53,7 @@ test('logging out waits for the answer about unsaved work, and after Cancel the 
   await editor.getByText('Project is not saved.').waitFor();
   // Who presses the window's X meanwhile is asked nothing else, and the answer is that to the logging out.
   await closeWindow(editor);
-  await editor.getByRole('button', { name: 'Close', exact: true }).click();
+  await pressToClose(editor.getByRole('button', { name: 'Close', exact: true }));
   await dashboard.getByText('This computer holds work that was never saved.').waitFor();
   await dashboard.getByRole('button', { name: 'Log out' }).click();
   await app.page('signin');
@@ -94,7 +94,7 @@ test('whoever closes a file and says "Save" has the code of an open form in it',
   await editor.locator('dialog textarea').waitFor();
   await typeInField(editor, '<p>Half a thought</p>');
   await closeWindow(editor);
-  await editor.getByRole('alertdialog').getByRole('button', { name: 'Save', exact: true }).click();
+  await pressToClose(editor.getByRole('alertdialog').getByRole('button', { name: 'Save', exact: true }));
   await expect.poll(() => editor.isClosed()).toBe(true);
   await app.ask(app.pages[0] as Page, 'openWindow', `editor.html?${new URLSearchParams({ file: path })}`);
   await (await app.page('editor')).frameLocator('.qzWFCompCls iframe').getByText('Half a thought').waitFor({ state: 'attached' });

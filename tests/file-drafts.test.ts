@@ -2,7 +2,7 @@ import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { closeWindow } from './harness/close-window.ts';
+import { closeWindow, pressToClose } from './harness/close-window.ts';
 import { glimpse } from './harness/glimpse.ts';
 import { openNewFile } from './harness/open-file.ts';
 import { soon } from './harness/patience.ts';
@@ -114,7 +114,7 @@ test('whoever closes a file with changes says what becomes of them', async () =>
   await draw(editor);
   const answer = async (name: string) => {
     await closeWindow(editor);
-    await editor.getByRole('alertdialog', { name: 'Project is not saved.' }).getByRole('button', { name, exact: true }).click();
+    await pressToClose(editor.getByRole('alertdialog', { name: 'Project is not saved.' }).getByRole('button', { name, exact: true }));
   };
   await answer('Cancel');
   expect((await readFile(path)).equals(saved)).toBe(true);

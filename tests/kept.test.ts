@@ -5,7 +5,7 @@ import type { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts'
 import type { QZ_DerezManager } from '#contract/managers/QZ_DerezManager.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import type { QZ_BYOC } from '#editor/components/web/QZ_BYOC.ts';
-import { closeWindow } from './harness/close-window.ts';
+import { closeWindow, pressToClose } from './harness/close-window.ts';
 import { Hand } from './harness/Hand.ts';
 import { insideArtifact, whenShown } from './harness/inside-artifact.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
@@ -329,7 +329,7 @@ test('whoever closes a window with something that is not finished reads what it 
       await closeWindow(page);
       await question.waitFor({ timeout: 3000 });
     });
-    await question.getByRole('button', { name: 'Close' }).click();
+    await pressToClose(question.getByRole('button', { name: 'Close' }));
     await expect.poll(() => page.isClosed()).toBe(true);
   }
 });

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { closeWindow } from './harness/close-window.ts';
+import { closeWindow, pressToClose } from './harness/close-window.ts';
 import { whyNoNetwork } from './harness/start-network.ts';
 import { host, startTeam } from './harness/start-team.ts';
 
@@ -29,7 +29,7 @@ test.skipIf(whyNoNetwork)(
     await draw();
     await closeWindow(board);
     await board.getByText('Project is not saved.').waitFor({ timeout: 20_000 });
-    await board.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click();
+    await pressToClose(board.getByRole('alertdialog').getByRole('button', { name: 'Close' }));
     await expect.poll(() => board.isClosed(), { timeout: 10_000 }).toBe(true);
 
     team.computers.ada.hear();

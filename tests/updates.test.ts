@@ -19,6 +19,7 @@ import { afterAll, beforeAll, expect, inject, onTestFinished, test } from 'vites
 import { readState } from '#app/ota/pack-store.ts';
 import { Publisher } from '#app/ota/testing.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
+import { pressToClose } from './harness/close-window.ts';
 import { openNewFile } from './harness/open-file.ts';
 import { openWorkspace, shows } from './harness/open-workspace.ts';
 import { processesOf } from './harness/processes.ts';
@@ -89,7 +90,7 @@ test('a release is fetched, waits for unsaved work, and comes back as the new co
   await editor.getByRole('button', { name: 'Cancel' }).click();
   await dashboard.getByText('unsaved changes is still open').waitFor();
   await dashboard.getByRole('button', { name: 'Restart now' }).click();
-  await Promise.all([followRelaunch(app), editor.getByRole('button', { name: "Don't save" }).click()]);
+  await Promise.all([followRelaunch(app), pressToClose(editor.getByRole('button', { name: "Don't save" }))]);
 
   const page = await shownPage(app);
   expect(await app.ask(page, 'qz-ota-state')).toMatchObject({ source: 'ota', codeVersion: '99', imagesVersion: '99' });

@@ -4,16 +4,13 @@ import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
 import type { PaintObject } from '#contract/paint-object.ts';
+import { pressToClose } from './harness/close-window.ts';
 import { shareApplication } from './harness/share-application.ts';
 import { startApplication } from './harness/start-application.ts';
 import { startSystemBrowser } from './harness/system-browser.ts';
 
-/** An answer ends the box at once, at times before the program that clicks has heard that its click was done. */
-const press = (box: Page, name: string) =>
-  box
-    .getByRole('button', { name })
-    .click()
-    .catch((error) => box.isClosed() || Promise.reject(error));
+/** An answer ends the box at once. */
+const press = (box: Page, name: string) => pressToClose(box.getByRole('button', { name }));
 
 test('pages open, describe, place and close windows', async () => {
   const app = await shareApplication();
