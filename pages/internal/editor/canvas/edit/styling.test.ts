@@ -104,23 +104,38 @@ test('a text that was resized before it had room for larger letters has that als
   expect(text.height).toBe(alone.height);
 });
 
-test('texts that were moved before they had room for larger letters are as before once all is undone', async () => {
+test('buttons that were moved before they had room for larger letters are where they belong after each undo and redo', async () => {
   const { create, paste, editor } = await open();
   const large = await create('QZ_Button');
   const buttons = await Promise.all(Array.from({ length: 90 }, () => create('QZ_Button')));
   const places = () => buttons.map(({ x, width }) => [x, width]);
+  const haveRoom = () => expect.poll(() => buttons.some(({ lacksRoom }) => lacksRoom)).toBe(false);
   Object.assign(large, { fontSize: 60 });
   const [before, steps] = [places(), editor.page?.undo.length ?? 0];
   paste(large, buttons);
-  QZ_ChangeManager.edit(buttons, (button) => button.moveBy(1, 0));
-  await expect.poll(() => buttons.some(({ lacksRoom }) => lacksRoom)).toBe(false);
-  expect(places()).not.toEqual(before);
-  expect(editor.page?.undo.length).toBe(steps + 2);
-  for (let undo = 0; undo < 2; undo++) {
+  await haveRoom();
+  const enlarged = places();
+  expect(enlarged).not.toEqual(before);
+  QZ_ChangeManager.execUndo();
+
+  const moved = enlarged.map(([x = 0, width]) => [x + 2, width]);
+  const move = () => QZ_ChangeManager.edit(buttons, (button) => button.moveBy(1, 0));
+  for (const isUndone of [false, true]) {
+    paste(large, buttons);
+    move();
+    move();
+    if (isUndone) QZ_ChangeManager.execUndo();
+    await haveRoom();
+    if (isUndone) QZ_ChangeManager.execRedo();
+    expect([places(), editor.page?.undo.length]).toEqual([moved, steps + 3]);
+    for (let undo = 0; undo < 2; undo++) QZ_ChangeManager.execUndo();
+    expect(places()).toEqual(enlarged);
     QZ_ChangeManager.execUndo();
-    await expect.poll(() => buttons.some(({ lacksRoom }) => lacksRoom)).toBe(false);
+    expect(places()).toEqual(before);
+    for (let redo = 0; redo < 3; redo++) QZ_ChangeManager.execRedo();
+    expect(places()).toEqual(moved);
+    for (let undo = 0; undo < 3; undo++) QZ_ChangeManager.execUndo();
   }
-  expect(places()).toEqual(before);
 });
 
 test.each(['left', 'closed', 'undone and redone'])(

@@ -31,8 +31,9 @@ export class OneStep {
 
   /**
    * The same for what comes by itself while the user may have gone on: it joins the step wherever that stands, and what they have taken back
-   * can still be done again. Where they have changed the same meanwhile, their own step leads back to what was there before both. Without a
-   * step it is one itself, unless it `isResumed`: nobody who undoes expects that.
+   * can still be done again. Where they have resized the same meanwhile, their own step leads back to what was there before both; where they
+   * have moved it, to the place that it would have without that. Without a step it is one itself, unless it `isResumed`: nobody who undoes
+   * expects that.
    */
   addLate({ undo, redo }: Record<'undo' | 'redo', QZ_UndoDAO[]>, edit: () => void, isResumed = false): void {
     const [last, undone] = [undo.at(-1), [...redo]];
@@ -49,7 +50,8 @@ export class OneStep {
     redo.push(...undone);
     if (!step) return;
     const whole = step instanceof QZ_MetaUndo ? step : new QZ_MetaUndo([step]);
-    whole.add(new QZ_MetaUndo(withoutChanged(added, undo.slice(place + 1))));
+    const later = undo.slice(place + 1);
+    whole.add(new QZ_MetaUndo([...withoutChanged(added, later), ...carryAlong(added, later, redo)]));
     undo[place] = whole;
     this.step = whole;
   }
@@ -60,6 +62,28 @@ export class OneStep {
     this.step = undo.at(-1);
   }
 }
+
+/**
+ * What a late change has moved lies as far from where `later` steps lead back to, and from where those that were `undone` lead again. Answers
+ * what takes the move back once the later steps are undone, too.
+ */
+function carryAlong(change: QZ_UndoDAO, later: readonly QZ_UndoDAO[], undone: readonly QZ_UndoDAO[]): QZ_PropUndo[] {
+  const ways = new Map(movesIn([change]).map(({ obj, name, val }) => [obj, wayOf(val, obj.e2xml.settings.properties[name])]));
+  const first = new Map<Owner, QZ_PropUndo>();
+  for (const { obj, name, val } of movesIn(later)) if (ways.has(obj) && !first.has(obj)) first.set(obj, new QZ_PropUndo(obj, name, val));
+  for (const move of movesIn([...later, ...undone])) move.val = carried(move.val, ways.get(move.obj) ?? {});
+  return [...first.values()];
+}
+
+type Place = Readonly<Record<string, number>>;
+
+const movesIn = (steps: readonly QZ_UndoDAO[]) => steps.flatMap(propertiesIn).filter(({ name }) => name === 'ecoordinates');
+
+const wayOf = (from: unknown, to: unknown): Place =>
+  Object.fromEntries(Object.entries(to as Place).map(([side, place]) => [side, place - ((from as Place)[side] ?? place)]));
+
+const carried = (place: unknown, way: Place): unknown =>
+  Object.fromEntries(Object.entries(place as Place).map(([side, at]) => [side, at + (way[side] ?? 0)]));
 
 /** The entries of a step but for those about what one of the others changes, too. */
 function withoutChanged(step: QZ_UndoDAO, others: readonly QZ_UndoDAO[]): QZ_UndoDAO[] {

@@ -14,7 +14,7 @@ export class QZ_PropUndo implements QZ_UndoDAO {
   constructor(
     readonly obj: Owner,
     readonly name: string,
-    readonly val: unknown,
+    public val: unknown,
     /** What the step has made of a merged text: only that difference is taken back. */
     readonly written?: string,
   ) {}
