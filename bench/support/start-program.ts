@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { chromium } from 'playwright';
 import { connectTestClient } from '#service/connectTestClient.ts';
+import { measuredSettings } from './start-window.ts';
 
 /**
  * The built application with a fresh profile, before anybody has signed in, or with the service of another one. Figures that are only seen to run
@@ -21,14 +22,7 @@ async function shareProgram(serviceUrl?: string) {
 
 async function startFresh(serviceUrl?: string) {
   const profile = await mkdtemp(join(tmpdir(), 'quazel-bench-'));
-  const settings = {
-    QZ_PROFILE: profile,
-    QZ_HEADLESS: '1',
-    QZ_LOCAL_ONLY: '1',
-    QZ_DEBUGGING_PORT: '0',
-    QZ_TRUSTED_MAIL_DOMAINS: 'example.com',
-    ...(serviceUrl && { QZ_SERVICE_URL: serviceUrl }),
-  };
+  const settings = { ...measuredSettings(profile), ...(serviceUrl && { QZ_SERVICE_URL: serviceUrl }) };
   const program = spawn(process.execPath, [join(process.env.QZ_BUILD as string, 'node', 'boot.js')], {
     env: { ...process.env, ...settings },
     stdio: 'ignore',

@@ -5,17 +5,19 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { chromium, type Page } from 'playwright';
 
+/** A program that is measured has its own profile and no visible window, and asks no other host for anything. */
+export const measuredSettings = (profile: string) => ({
+  QZ_PROFILE: profile,
+  QZ_HEADLESS: '1',
+  QZ_LOCAL_ONLY: '1',
+  QZ_DEBUGGING_PORT: '0',
+  QZ_TRUSTED_MAIL_DOMAINS: 'example.com',
+});
+
 /** "npm start" with a profile of its own. */
 export const startQuazel = (profile: string) => {
-  const settings = {
-    QZ_PROFILE: profile,
-    QZ_HEADLESS: '1',
-    QZ_LOCAL_ONLY: '1',
-    QZ_DEBUGGING_PORT: '0',
-    QZ_TRUSTED_MAIL_DOMAINS: 'example.com',
-  };
-  const start = () => spawn(process.execPath, ['scripts/start.mjs'], { env: { ...process.env, ...settings }, stdio: 'ignore' });
-  return startWindow(start, join(profile, 'browser'));
+  const env = { ...process.env, ...measuredSettings(profile) };
+  return startWindow(() => spawn(process.execPath, ['scripts/start.mjs'], { env, stdio: 'ignore' }), join(profile, 'browser'));
 };
 
 /** The same Chromium with an all but empty page. */
