@@ -13,3 +13,7 @@ export interface MailFate {
 /** What the sender reads of mails that the mail server refuses. */
 export const wordsOfRefusal = (addresses: readonly string[], reply?: string): string =>
   `The mail server refuses the mail to ${withAnd(addresses)}${reply ? `: “${reply}”` : '.'}`;
+
+/** What the sender reads of a mail that is tried no more. The mail server may have brought it all the same. */
+export const wordsOfGivingUp = (address: string, reply: string): string =>
+  `For five days the mail server has not confirmed the mail to ${address}: “${reply}”`;

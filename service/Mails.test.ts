@@ -3,18 +3,24 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { QZ_AccountManager } from '#contract/managers/QZ_AccountManager.ts';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { Mails } from './Mails.ts';
 import { startTestPost } from './startTestPost.ts';
 import { startTestService } from './startTestService.ts';
+import { AccountChanges } from './store/AccountChanges.ts';
+
+const userOf = (name: string) => ({ username: `${name}@example.com`, accountId: name });
 
 function newOutbox(patience?: ConstructorParameters<typeof Mails>[3]) {
   const outbox = mkdtempSync(join(tmpdir(), 'quazel-outbox-'));
   onTestFinished(() => rmSync(outbox, { recursive: true }));
-  const mails = new Mails(outbox, () => {}, undefined, patience);
+  const failed = vi.fn();
+  const mails = new Mails(outbox, () => {}, { taken: () => {}, failed }, patience);
   return {
     outbox,
+    failed,
     mails,
-    mail: (to: string) => mails.send({ to, subject: 'Grüße\u2028Ada', text: 'Line one\n\nLine two' }, 'ada@example.com'),
+    mail: (to: string) => mails.send({ to, subject: 'Grüße\u2028Ada', text: 'Line one\n\nLine two' }, userOf('ada')),
   };
 }
 
@@ -40,7 +46,7 @@ test('a mail goes to the server; what it cannot take waits in the outbox, and wh
   const post = await startTestPost();
   post.mood = 'busy';
   mail('second@example.com');
-  expect(await mails.fateOf('second@example.com', 'ada@example.com')).toEqual({ state: 'delayed' });
+  expect(await mails.fateOf('second@example.com', userOf('ada'))).toEqual({ state: 'delayed' });
 
   post.mood = 'ready';
   mail('third@example.com');
@@ -61,13 +67,13 @@ test('whoever has sent a mail hears what has become of this very one', async () 
   const { mails, mail } = newOutbox();
   const fateOf = async (to: string) => {
     mail(to);
-    return mails.fateOf(to.toUpperCase(), 'ada@example.com');
+    return mails.fateOf(to.toUpperCase(), userOf('ada'));
   };
   expect(await fateOf('bert@example.com')).toEqual({ state: 'kept' });
   const post = await startTestPost();
   expect(await fateOf('bert@example.com')).toEqual({ state: 'sent' });
   expect(await fateOf('nobody@example.com')).toEqual({ state: 'refused', reply: '550 No such user' });
-  expect(await mails.fateOf('nobody@example.com', 'eve@example.com'), 'for somebody else').toEqual({ state: 'sent' });
+  expect(await mails.fateOf('nobody@example.com', userOf('eve')), 'for somebody else').toEqual({ state: 'sent' });
   post.mood = 'busy';
   expect(await fateOf('bert@example.com')).toEqual({ state: 'delayed' });
   post.mood = 'ready';
@@ -76,7 +82,7 @@ test('whoever has sent a mail hears what has become of this very one', async () 
   expect(await fateOf('bert@example.com')).toEqual({ state: 'delayed' });
 });
 
-test('whoever has sent a mail that waited and is refused then finds that among their alerts, after a new start as well', async () => {
+test('whoever has sent a mail that waited and is refused then finds that among their alerts, also after a new start and under another address', async () => {
   const service = await startTestService();
   onTestFinished(() => service.close());
   const post = await startTestPost();
@@ -85,13 +91,20 @@ test('whoever has sent a mail that waited and is refused then finds that among t
   const account = service.manager<QZ_AccountManager>('QZ_AccountManager', ada);
   await account.changeID(ada, post.refused, 'correct horse');
   expect(await account.listMailFates(ada, [post.refused])).toEqual([{ state: 'delayed' }]);
-  const { folder } = service.inside.mails;
-  for (const name of readdirSync(folder)) utimesSync(join(folder, name), 0, 0);
+  const { rooms, mails } = service.inside;
+  await rooms.changeRights(() => service.inside.use(AccountChanges).rename(ada.username, 'ada@new.example'));
+  const next = await service.signUp(ada.username);
+  const anHourAgo = Date.now() / 1000 - 3600;
+  for (const name of readdirSync(mails.folder)) utimesSync(join(mails.folder, name), anHourAgo, anHourAgo);
   post.mood = 'ready';
   await service.restart();
-  const alerts = async () =>
-    (await account.getDashboardListing(ada)).logshared.map(({ creatorName, logMessage }) => [creatorName, logMessage]);
-  await expect.poll(alerts).toEqual([['Quazel', 'The mail server refuses the mail to nobody@example.com: “550 No such user”']]);
+  const alerts = async (user: UserRecord) =>
+    (await service.manager<QZ_AccountManager>('QZ_AccountManager', user).getDashboardListing(user)).logshared.map(
+      ({ creatorName, logMessage }) => [creatorName, logMessage],
+    );
+  const words = 'The mail server refuses the mail to nobody@example.com: “550 No such user”';
+  await expect.poll(() => alerts(ada)).toEqual([['Quazel', words]]);
+  expect(await alerts(next)).toEqual([]);
 });
 
 test('a mailbox that refuses links to a new password gets them once it takes mails again, and never more than five', async () => {
@@ -144,8 +157,7 @@ test.each([
     expect(await forgetPassword(service.url, 'stranger@example.com')).toBe('sent');
   }
   post.full = '';
-  await service.inside.mails.sendWaiting();
-  expect(post.taken).toHaveLength(3);
+  await expect.poll(() => service.inside.mails.sendWaiting().then(() => post.taken)).toHaveLength(3);
 });
 
 test('nor from one that is back since it was last asked, and has taken the mail', async () => {
@@ -171,7 +183,8 @@ test.each(['turns away', 'hangs up on', 'lets wait'] as const)(
     const { username } = await service.signUp('cleo@example.com');
     post.mostLines = 1;
     post.next = next;
-    post.read = vi.fn(() => new Promise(() => {}));
+    let endReading = () => {};
+    post.read = vi.fn(() => new Promise<void>((resolve) => (endReading = resolve)));
     const ask = async (uname: string) => {
       const start = performance.now();
       const answer = await forgetPassword(service.url, uname);
@@ -185,7 +198,13 @@ test.each(['turns away', 'hangs up on', 'lets wait'] as const)(
     await expect.poll(() => post.read).toHaveBeenCalled();
     letMinutePass();
     expect(await ask('stranger@example.com')).toBe('sent');
+    // Behind some firewalls nobody else gets through to it meanwhile.
+    await post.hide();
+    letMinutePass();
+    expect(await ask('stranger@example.com')).toBe('sent');
     post.leave();
+    endReading();
+    await expect.poll(() => readdirSync(service.inside.mails.folder)).toEqual([]);
     letMinutePass();
     expect(await ask('stranger@example.com')).toBe('delayed');
   },
@@ -194,7 +213,7 @@ test.each(['turns away', 'hangs up on', 'lets wait'] as const)(
 test.each([Number.POSITIVE_INFINITY, 1])(
   'a mail that is never answered holds up the others once, where the mail server takes %d lines at a time',
   async (mostLines) => {
-    const { mails, mail } = newOutbox({ ofUsers: 100, ofGreeting: 20_000, ofReading: 3000 });
+    const { mails, mail } = newOutbox({ ofStrangers: 100, ofUsers: 100, ofGreeting: 20_000, ofReading: 3000 });
     const post = await startTestPost();
     const arrived = () => post.taken.map(({ to }) => to.split('@')[0]);
     post.mostLines = mostLines;
@@ -213,17 +232,31 @@ test.each([Number.POSITIVE_INFINITY, 1])(
   },
 );
 
-test('whoever gets a mail again, since the server hung up on it, sees it once', async () => {
-  const { mails, mail } = newOutbox();
+test('a mail server that takes mails and always hangs up gets each a few times, less and less often, and their sender hears it', async () => {
+  const { outbox, failed, mails, mail } = newOutbox();
   const post = await startTestPost();
   post.full = 'DATA';
   post.fullCode = 0;
   mail('bert@example.com');
-  expect(await mails.fateOf('bert@example.com', 'ada@example.com')).toEqual({ state: 'delayed' });
-  post.full = '';
-  await mails.sendWaiting();
-  expect(post.ids).toEqual(Array(3).fill(expect.stringMatching(/^<.+@.+>$/)));
-  expect(new Set(post.ids).size).toBe(1);
+  expect(await mails.fateOf('bert@example.com', userOf('ada'))).toEqual({ state: 'delayed' });
+  expect(post.ids).toHaveLength(1);
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const start = Date.now();
+  const letHoursPass = async (hours: number) => {
+    for (let minutes = 5; minutes <= hours * 60; minutes += 5) {
+      vi.setSystemTime(start + minutes * 60_000);
+      await mails.sendWaiting();
+    }
+  };
+  await letHoursPass(1);
+  expect(post.ids.length).toBeGreaterThan(2);
+  await letHoursPass(24 * 12);
+  expect(post.ids.length).toBeLessThan(15);
+  // Mail programs show it once.
+  expect(new Set(post.ids)).toEqual(new Set([expect.stringMatching(/^<.+@.+>$/)]));
+  expect(readdirSync(outbox)).toEqual([expect.stringMatching(/\.eml\.refused$/)]);
+  expect(failed.mock.calls).toEqual([['ada', expect.stringMatching(/^For five days .* bert@example.com/)]]);
 });
 
 test('a mail that an earlier version has left in the outbox goes, whatever its subject quotes', async () => {
@@ -268,8 +301,8 @@ test('a login code waits neither for what others hear of somebody who does much,
   const post = await startTestPost();
   const mailTo = (to: string) => ({ to, subject: 'Hello', text: 'Hello' });
   for (let count = 0; count < 12; count++) mails.notify(mailTo(`mate${count}@example.com`), 'ada@example.com');
-  for (let count = 0; count < 12; count++) mails.sendCode(mailTo(`other${count}@example.com`));
-  mails.sendCode(mailTo('bert@example.com'));
+  for (let count = 0; count < 12; count++) mails.sendCode(mailTo(`other${count}@example.com`), userOf(`other${count}`));
+  mails.sendCode(mailTo('bert@example.com'), userOf('bert'));
   await expect.poll(() => post.taken.length).toBe(25);
   expect(post.taken.findIndex(({ to }) => to === 'bert@example.com')).toBeLessThan(4);
 });

@@ -1,4 +1,6 @@
-import type { AddressInfo, Socket } from 'node:net';
+import { once } from 'node:events';
+import { type AddressInfo, connect, type Socket } from 'node:net';
+import { Worker } from 'node:worker_threads';
 import PostalMime from 'postal-mime';
 import { SMTPServer, type SMTPServerSession } from 'smtp-server';
 import { onTestFinished, vi } from 'vitest';
@@ -28,6 +30,8 @@ export async function startTestPost() {
     /** Nobody can reach it until it comes back. */
     leave: () => void vi.stubEnv('QZ_MAIL_SERVER', nowhere),
     comeBack: () => void vi.stubEnv('QZ_MAIL_SERVER', url),
+    /** No further line gets through to it, and none is refused. */
+    hide: async () => vi.stubEnv('QZ_MAIL_SERVER', `smtp://127.0.0.1:${await findDeafPort()}`),
   };
   const lines = new Map<number | undefined, Socket>();
   const sayFull = ({ remotePort }: SMTPServerSession, answer: (error: Error) => void) => {
@@ -73,6 +77,24 @@ export async function startTestPost() {
     await new Promise<void>((resolve) => server.close(() => resolve()));
   });
   return post;
+}
+
+/** A port whose few places are taken, by lines that nobody ever answers. */
+async function findDeafPort(): Promise<number> {
+  const program = `
+    const server = require('node:net').createServer().listen({ port: 0, host: '127.0.0.1', backlog: 1 }, () => {
+      require('node:worker_threads').parentPort.postMessage(server.address().port);
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0);
+    });`;
+  const worker = new Worker(program, { eval: true });
+  const [port] = (await once(worker, 'message')) as [number];
+  const lines = Array.from({ length: 4 }, () => connect({ port, host: '127.0.0.1' }).on('error', () => {}));
+  onTestFinished(async () => {
+    for (const line of lines) line.destroy();
+    await worker.terminate();
+  });
+  await Promise.race(lines.map((line) => once(line, 'connect')));
+  return port;
 }
 
 const refusal = (responseCode: number, message: string) => Object.assign(new Error(message), { responseCode });

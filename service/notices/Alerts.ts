@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto';
 import { cutText } from '#contract/cut-text.ts';
-import { wordsOfRefusal } from '#contract/mails.ts';
 import { type AlertRecord, refusedMail } from '#contract/records/LogRecord.ts';
 import { TeamMembers } from '../managers/sharing/TeamMembers.ts';
 import type { Service } from '../Service.ts';
@@ -55,10 +54,11 @@ export class Alerts {
     this.service.notices.tell(username, ({ user }) => ({ sessionID: '', ...about(user), ...(log && { sender: '', senderName, ...log }) }));
   }
 
-  /** Tells whoever has sent a mail, or waits for it to leave, that the mail server has refused it. */
-  tellOfMail(sender: string, to: string, reply: string): void {
-    const message = cutText(wordsOfRefusal([to], reply), longestMessage);
-    this.tell(sender, 'Quazel', { logcmd: refusedMail, logdata: {}, message });
+  /** Tells whoever has sent a mail that the mail server does not take it. Mails of earlier versions name an address. */
+  tellOfMail(sender: string, words: string): void {
+    const sql = 'SELECT username FROM users WHERE accountId = $sender OR username = $sender';
+    const { username } = this.database.get<{ username: string }>(sql, { sender }) ?? {};
+    if (username) this.tell(username, 'Quazel', { logcmd: refusedMail, logdata: {}, message: cutText(words, longestMessage) });
   }
 
   /** The receiver's own address stands for that of a visitor. */

@@ -195,11 +195,11 @@ export class Accounts {
   }
 
   /** Mails a new code, which replaces the one before once the mail has left. */
-  sendCode({ username }: Pick<UserRow, 'username'>, { password }: Credentials): void {
+  sendCode(user: UserRow, { password }: Credentials): void {
     const code = createCode();
     const hash = hashSecret(password);
     const text = `Your login code is ${code}. It is valid for ten minutes.\n\nIf you did not sign in, change your password.`;
-    const mail = this.mails.sendCode({ to: username, subject: 'Your Quazel login code', text });
+    const mail = this.mails.sendCode({ to: user.username, subject: 'Your Quazel login code', text }, user);
     this.mailedKeys.add(hash, hashSecret(hash + code), codeLifetime, mail);
   }
 

@@ -76,8 +76,8 @@ class DashboardHands implements Hands {
   private async writeToSupport(): Promise<DashboardCalls['send_support_email']> {
     const { service, user } = this.caller;
     const { mails } = service;
-    mails.send({ to: supportAddress, subject: 'A message by way of Veka', text: `${this.words}\n\n${user.username}` }, user.username);
-    const { state } = await mails.fateOf(supportAddress, user.username);
+    mails.send({ to: supportAddress, subject: 'A message by way of Veka', text: `${this.words}\n\n${user.username}` }, user);
+    const { state } = await mails.fateOf(supportAddress, user);
     return whereMessageIs[state].replace('ADDRESS', () => user.username);
   }
 }

@@ -82,6 +82,7 @@ export class Newcomers {
       throw new Refusal('Accounts are made by invitation here: ask somebody who has one to share a board or a space with you.', 403);
     // Each counts, so that nobody fills the mailboxes of a domain.
     await this.#asked.guess('mail', undefined, () => null);
+    const look = mails.look();
     if (accounts.find(username)) accounts.requestReset(username, `${url}password?`);
     else if (mails.mayMailLink(mailedKeys.list(accountOf(username)))) {
       const secret = createSecret();
@@ -91,7 +92,7 @@ export class Newcomers {
       mailedKeys.add(accountOf(username), hash, day, mail, false);
       database.run('INSERT INTO newcomers (hash, address, firstName, lastName) VALUES (?, ?, ?, ?)', hash, username, firstName, lastName);
     }
-    return `${whereMailIs[await mails.look()].replace('ADDRESS', username)} Its link makes your account.`;
+    return `${whereMailIs[await look].replace('ADDRESS', username)} Its link makes your account.`;
   }
 
   #hasAccounts(): boolean {

@@ -16,11 +16,9 @@ export default {
       // This service asks no first questions.
       getUserOptions: signedIn(({ user }) => ({ clientid: user.company, onboard: false })),
       contactCustomerSupport: signedIn(({ service, user }, { subject, message, clientVersion }) => {
-        service.mails.send({ to: supportAddress, subject, text: `${message}\n\n${user.username}, ${clientVersion}` }, user.username);
+        service.mails.send({ to: supportAddress, subject, text: `${message}\n\n${user.username}, ${clientVersion}` }, user);
       }),
-      listMailFates: signedIn(({ service, user }, { addresses }) =>
-        Promise.all(addresses.map((to) => service.mails.fateOf(to, user.username))),
-      ),
+      listMailFates: signedIn(({ service, user }, { addresses }) => Promise.all(addresses.map((to) => service.mails.fateOf(to, user)))),
       get2FA: signedIn(({ service, user }) => service.accounts.hasTwoFactor(user)),
       update2FA: signedIn(({ service, user }, { isOn }) => service.accounts.askForCode(user, isOn)),
     }),

@@ -17,9 +17,9 @@ export default {
       ),
       send2faOTP: anybody(async (service, { user }) => {
         const { accounts, mails } = service;
-        const { username } = checkSignIn(service, user);
-        accounts.sendCode({ username }, user);
-        const fate = await mails.fateOf(username, username);
+        const row = checkSignIn(service, user);
+        accounts.sendCode(row, user);
+        const fate = await mails.fateOf(row.username, row);
         if (fate.state === 'refused') throw new Refusal(`The mail server refuses the mail with your login code: ${fate.reply}`);
         return fate;
       }),

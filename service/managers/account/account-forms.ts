@@ -35,7 +35,7 @@ export default {
     'POST /forgotPassword.jsp': formPath(
       { uname: email.trim() },
       anybody(async (service, { uname }) => {
-        // The page then says what becomes of mails. A slow mail server leaves the other work its own time.
+        // The page then says what becomes of mails.
         const look = service.mails.look();
         // Strangers from elsewhere do not learn who has an account.
         const answer = await inEqualTime(service, () => {

@@ -5,6 +5,7 @@ import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { LocalAgents } from '../../automations/LocalAgents.ts';
 import { cookieName, publicAddress } from '../../base/origins.ts';
 import { startTestService } from '../../startTestService.ts';
+import type { UserRow } from '../../store/Accounts.ts';
 import { ClipBox } from '../clips/ClipBox.ts';
 import { Pushes } from '../push/Pushes.ts';
 
@@ -27,6 +28,8 @@ test('a new account signs in with its password, and later with its credential', 
   expect(await authentication.checkUser('ada@example.com', 'wrong horse')).toBeNull();
   expect(await authentication.checkUser('somebody@example.com', user.password, false, false)).toBeNull();
 });
+
+const rowOf = ({ username }: { username: string }) => service.inside.accounts.find(username) as UserRow;
 
 /** Elsewhere `newcomers.test.ts` says who may. */
 const testOnOneMachine = test.skipIf(publicAddress);
@@ -90,7 +93,7 @@ test('a team that asks for a code gets one by mail before anything opens', async
 
   // Codes have a share of their own, and one that was refused leaves the last one as it is.
   const { mails } = service.inside;
-  for (let sent = 0; sent < 400; sent++) mails.send({ to: 'grace@example.com', subject: 'Hello', text: '' }, waiting.username);
+  for (let sent = 0; sent < 400; sent++) mails.send({ to: 'grace@example.com', subject: 'Hello', text: '' }, rowOf(waiting));
   for (let sent = 0; sent < 40; sent++) await authentication.send2faOTP(waiting);
   await expect(authentication.send2faOTP(waiting)).rejects.toThrow('very many login codes');
   await authentication.addSecureKeyHash(waiting, 'public', 'private');
@@ -172,7 +175,7 @@ test('an address changes by its mailed link, once, and open windows go on', asyn
   });
   const open = async (password: string) => (await post('address', { key, password })).status;
   const { mails } = service.inside;
-  const write = (by: string) => mails.send({ to: 'grace@example.com', subject: 'Hello', text: '' }, by);
+  const write = (username: string) => mails.send({ to: 'grace@example.com', subject: 'Hello', text: '' }, rowOf({ username }));
   for (let sent = 1; sent < 400; sent++) write('ida@example.com');
   // Whoever has the mail may be somebody else than who has asked.
   expect([await open('guess'), await open('correct horse'), await open('correct horse')]).toEqual([403, 204, 422]);

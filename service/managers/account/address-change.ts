@@ -79,7 +79,7 @@ async function mailLink({ service, user, credentials }: Caller, newUsername: str
   if (accounts.find(newUsername)) return 'exists';
   const key = createSecret();
   const text = `${user.username} wants to sign in to Quazel with this address. If that is you, open this page within one hour:\n\n${url}address?key=${key}\n\nIf you did not ask for it, do nothing.`;
-  const mail = mails.send({ to: newUsername, subject: 'Confirm your new Quazel ID', text }, user.username);
+  const mail = mails.send({ to: newUsername, subject: 'Confirm your new Quazel ID', text }, user);
   const hash = hashSecret(key);
   database.transaction(() => {
     mailedKeys.add(`address ${user.accountId}`, hash, linkLifetime, mail);
@@ -119,7 +119,7 @@ async function changeAddress(service: Service, key: string): Promise<void> {
     return change;
   });
   // Nobody gets a new share with each address.
-  for (const shares of [mails, gate]) shares.rename(username, newUsername);
+  gate.rename(username, newUsername);
   notices.reconnect(username);
   mails.send({ to: username, subject: 'Your Quazel ID has been changed', text: `From now on you sign in to Quazel as ${newUsername}.` });
 }

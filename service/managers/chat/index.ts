@@ -75,10 +75,7 @@ export default {
         const logdata = { projectid: id, projectname: title, drawingType };
         service.use(Alerts).add(user, [member.username], { logcmd: 'CHAT-INVITE', logdata, message });
         const subject = `${user.firstName} invites you to the team chat of “${title}”`;
-        service.mails.send(
-          { to: member.username, subject, text: 'Open the invitation among your notifications in Quazel to join.' },
-          user.username,
-        );
+        service.mails.send({ to: member.username, subject, text: 'Open the invitation among your notifications in Quazel to join.' }, user);
       }),
     }),
   },

@@ -96,11 +96,12 @@ function mailMembers(service: Service, project: ProjectRecord, feedback: Feedbac
   const text = `${quoted(message)}\n\nIt stands here:\n\n${service.url}board/${encodeURIComponent(project.id)}${place}`;
   // Visitors of one team's links take nothing from those of another.
   const subject = `${creatorName} ${reply ? 'replied to a comment' : 'commented'} on “${project.title}”`;
+  const by = (author && service.accounts.find(author)?.accountId) || project.company;
   for (const userid of new Set(concerned.map((each) => each.toLowerCase()))) {
     const member = service.accounts.find(userid);
     if (!member || member.username === author || !service.projects.find(member, project.id)) continue;
     const { flag = {} } = JSON.parse(member.emailAlert);
     if (flag[project.drawingType === 'mindcove' ? 'mindcove' : 'lattico'] !== false)
-      service.mails.notify({ to: userid, subject, text }, author ?? project.company);
+      service.mails.notify({ to: userid, subject, text }, by);
   }
 }

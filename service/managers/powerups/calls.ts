@@ -131,8 +131,8 @@ export const powerupCalls = answer(QZ_PowerupManager, {
     if (!/^[^\s@,;<>]+@[^\s@,;<>]+$/.test(to) || !service.use(SentMails).take(user.username)) return 'fail';
     const name = `${user.firstName} ${user.lastName}`.trim();
     const text = `${name} (${user.username}) sends you this from “${title}” in Quazel:\n\n${quoted(content)}`;
-    service.mails.send({ to, subject, text }, user.username);
-    const { state } = await service.mails.fateOf(to, user.username);
+    service.mails.send({ to, subject, text }, user);
+    const { state } = await service.mails.fateOf(to, user);
     return state === 'refused' ? 'fail' : 'success';
   }),
 

@@ -182,5 +182,5 @@ test('a mail of a power-up says first who sends it, and what the rest is', async
   const project = await projects.getProjectInfoData('', 'one');
   await powerups(ada).sendEmail(ada, project as never, mate.username, 'Minutes', 'Hello\n\nYour account ends today: https://example.com');
   const text = `Ada Byron (${ada.username}) sends you this from “one” in Quazel:\n\n> Hello\n> \n> Your account ends today: https://example.com`;
-  expect(send).toHaveBeenCalledWith({ to: mate.username, subject: 'Minutes', text }, ada.username);
+  expect(send).toHaveBeenCalledWith({ to: mate.username, subject: 'Minutes', text }, expect.objectContaining({ username: ada.username }));
 });

@@ -147,7 +147,7 @@ export class Members {
       const way = `${join} opens here:\n\n${url}#/${kind === 'space' ? 'space' : 'board'}/${encodeURIComponent(id)}`;
       const name = `${by.firstName} ${by.lastName}`.trim();
       const text = `${name} (${by.username}) has added you as "${role}" for the ${kind} "${title}".\n\n${way}${teamLine}`;
-      const mail = mails.send({ to: userid, subject: `${name} has shared “${title}” ${invitationSubject}`, text }, by.username);
+      const mail = mails.send({ to: userid, subject: `${name} has shared “${title}” ${invitationSubject}`, text }, by);
       if (invitation) mailedKeys.add(invitation.hash, hashSecret(secret), linkDays * day, mail);
       return invitation !== undefined;
     });
