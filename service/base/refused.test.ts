@@ -92,7 +92,7 @@ const cases: Readonly<Record<string, readonly [before: () => unknown, attempt: (
     () => visitors.addFeedback(ada, { ...comment, message: 'Other words' }),
   ],
   'Name is required': [() => {}, () => visitors.addFeedback(ada, { ...comment, id: 'nameless', creatorName: ' ' })],
-  'This user was not invited.': [() => {}, () => users.sendInvite('', ada, { id: 'board' }, 'dora@example.com', '', false)],
+  'This user is no longer invited.': [() => {}, () => users.sendInvite('', ada, { id: 'board' }, 'dora@example.com', '', false)],
   'This user is no member.': [() => {}, () => projects.updateCollaborator(ada, 'board', 'dora@example.com', 'Admin')],
   'This user has joined already': [() => {}, () => users.getInviteLink(ada, 'board', bert.username)],
   'This project cannot be changed now.': [

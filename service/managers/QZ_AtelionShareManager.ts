@@ -2,7 +2,7 @@ import { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
 import { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareManager.ts';
 import { answer, inSpace, type Manager } from '../base/manager.ts';
 import { Refusal } from '../Refusal.ts';
-import { handOverSpace, keepInvitations } from './sharing/handing-over.ts';
+import { handOverSpace } from './sharing/handing-over.ts';
 import { TeamMembers } from './sharing/TeamMembers.ts';
 
 /** Leaving a workspace, and handing it over. */
@@ -24,7 +24,6 @@ export default {
         if (heir?.username === user.username) return 'fail';
         // Nobody is given a workspace who has not said yes to the team.
         if (!heir || !team.heirsOf(user).includes(heir.username)) return 'notaccepted';
-        keepInvitations(service, 'space', space.id, user, heir);
         await handOverSpace(service, space, user, heir);
         return `newclientid_${heir.company}`;
       }),

@@ -6,7 +6,7 @@ import type { NewAccount } from '../../store/Accounts.ts';
 import type { Tables } from '../../store/Database.ts';
 import { GuessLimit } from '../../store/GuessLimit.ts';
 import { createSecret, hashPassword, hashSecret } from '../../store/secrets.ts';
-import { isOfDomain, isStanding } from '../sharing/Members.ts';
+import { isOfDomain, stands } from '../sharing/Members.ts';
 
 const day = 86_400_000;
 
@@ -41,7 +41,7 @@ export class Newcomers {
   /** Whether an account may be made for an address that somebody has proved to own. */
   mayJoin(username: string): boolean {
     if (!publicAddress || isOfDomain(username, process.env.QZ_TRUSTED_MAIL_DOMAINS)) return true;
-    return this.service.database.get(`SELECT 1 FROM invitations WHERE userid = ? AND ${isStanding('invitedBy')}`, username) !== undefined;
+    return this.service.database.get(`SELECT 1 FROM invitations WHERE userid = ? AND ${stands}`, username) !== undefined;
   }
 
   /** Answers what the user has to do before the account is there, if anything. */

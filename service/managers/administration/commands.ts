@@ -2,7 +2,7 @@ import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
 import { handOverProjects, handOverSpace, handOverTeam } from '../sharing/handing-over.ts';
-import { isStanding } from '../sharing/Members.ts';
+import { stands } from '../sharing/Members.ts';
 import { SharedWork } from '../sharing/SharedWork.ts';
 
 type Command = (service: Service, ...words: string[]) => string | Promise<string>;
@@ -23,7 +23,7 @@ export const commands: Record<string, Command> = {
     // With the link in their mail they can make one at any time.
     const invited = database.all<{ userid: string }>(
       `SELECT DISTINCT lower(userid) AS userid FROM invitations
-       WHERE userid NOT IN (SELECT username FROM users) AND (${isStanding('invitedBy')} OR ${isStanding('handedBy')}) ORDER BY userid`,
+       WHERE userid NOT IN (SELECT username FROM users) AND ${stands} ORDER BY userid`,
     );
     rows.push(...invited.map(({ userid }) => [userid, '', 'invited', '']));
     const widths = rows.reduce((most, row) => row.map((cell, column) => Math.max(cell.length, most[column] ?? 0)), [0]);
@@ -45,6 +45,7 @@ export const commands: Record<string, Command> = {
     await service.rooms.changeRights(() => service.accounts.setActive(user, false));
     const shared = service.use(SharedWork);
     const codes = heir && shared.keepCodes(user, new Map([[heir.username, heir]]))[0]?.[1];
+    const invited = invitedBy(service, user);
     const next = heir && (await handOverAll(service, user, heir));
     if (codes) shared.alertOfTeam(user, heir.username, `Has left: ${codes}`);
     const { spaces, projects } = ownedBy(service, user);
@@ -54,7 +55,9 @@ export const commands: Record<string, Command> = {
     // Whoever has left may know the one, and have chosen the other.
     const team = next && ` ${next.username} runs that team now: its SCIM token has ended, and its single sign-on is worth a look.`;
     const notice = codes && ` ${heir.username} finds among the alerts: “${codes}.”`;
-    return `${user.username} is closed.${given ?? advice}${team ?? ''}${notice ?? ''}`;
+    const coming = heir && invitedBy(service, heir).filter((userid) => invited.includes(userid));
+    const guests = coming?.length && ` Still invited there: ${coming.join(', ')}. "quazel close" ends that, too.`;
+    return `${user.username} is closed.${given ?? advice}${guests || ''}${team ?? ''}${notice ?? ''}`;
   },
 
   async reopen(service, address) {
@@ -84,6 +87,11 @@ function find({ accounts }: Service, address = ''): UserRow {
  */
 function withdrawInvitations({ accounts, database }: Service, address: string): boolean {
   return !accounts.find(address) && database.run('DELETE FROM invitations WHERE userid = ?', address.trim()) > 0;
+}
+
+function invitedBy({ database }: Service, { username }: UserRow): string[] {
+  const sql = 'SELECT DISTINCT lower(userid) AS userid FROM invitations WHERE invitedBy = ? ORDER BY userid';
+  return database.all<{ userid: string }>(sql, username).map(({ userid }) => userid);
 }
 
 /** Private boards stay with their owner. */

@@ -38,8 +38,8 @@ const day = 86_400_000;
 /** What the application asks for. */
 const teamLine = publicAddress ? `\n\nIn Quazel, the address of the team is ${publicAddress.host}` : '';
 
-/** The condition that an inviter could still invite there: nobody new comes in by the word of somebody who has left. */
-export const isStanding = (inviter: 'invitedBy' | 'handedBy'): string => `EXISTS (
+/** The condition that an inviter could still invite there. */
+const isStanding = (inviter: 'invitedBy' | 'handedBy'): string => `EXISTS (
   SELECT 1 FROM users WHERE username = invitations.${inviter} AND isActive AND (
     EXISTS (SELECT 1 FROM projectMembers WHERE projectid = invitations.projectid AND userid = username AND type IN ('Admin', 'Owner'))
     OR EXISTS (
@@ -49,7 +49,11 @@ export const isStanding = (inviter: 'invitedBy' | 'handedBy'): string => `EXISTS
   )
 )`;
 
-const stands = `(${isStanding('invitedBy')} OR ${isStanding('handedBy')})`;
+/**
+ * An SQL condition: an invitation that stands. All others have ended, as if they had been withdrawn: nobody new comes in by the word of
+ * somebody who has left.
+ */
+export const stands = `(${isStanding('invitedBy')} OR ${isStanding('handedBy')})`;
 
 /** Makes memberships of the invitations that stand. The columns and the condition are others in older databases. */
 const joining = (
@@ -85,11 +89,18 @@ export class Members {
     if (this.#roleOf(shared, email)) throw new Refusal('Project already shared with this user');
     const user = accounts.find(email);
     const username = user && (isConfirmed(user) || this.#hasHandedLink(by, user)) ? user.username : undefined;
-    const table = username ? `${kind}Members` : 'invitations';
-    const sql = `INSERT INTO ${table} (${kind}id, userid, type, sharePerm) VALUES (?, ?, ?, ?)`;
+    const given = [id, username ?? email, grant.role, stored(grant)];
     // Whoever hears nothing of it is not added.
     database.transaction(() => {
-      database.run(sql, id, username ?? email, grant.role, stored(grant));
+      // One that has ended leaves nothing to the new one.
+      database.run(`DELETE FROM invitations WHERE ${kind}id = ? AND userid = ?`, id, email);
+      if (username) database.run(`INSERT INTO ${kind}Members (${kind}id, userid, type, sharePerm) VALUES (?, ?, ?, ?)`, ...given);
+      else
+        database.run(
+          `INSERT INTO invitations (${kind}id, userid, type, sharePerm, invitedBy) VALUES (?, ?, ?, ?, ?)`,
+          ...given,
+          by.username,
+        );
       this.mail(by, shared, email);
     });
     // A member of the workspace may have been given more in one project.
@@ -127,7 +138,7 @@ export class Members {
   /** Empty if the user does not administer it. */
   listInvited({ kind, id, permissionType }: Shared): MemberRecord[] {
     if (!reachesRole(permissionType, 'Admin')) return [];
-    const sql = `SELECT userid AS id, userid, '' AS name, type, sharePerm FROM invitations WHERE ${kind}id = ? ORDER BY rowid`;
+    const sql = `SELECT userid AS id, userid, '' AS name, type, sharePerm FROM invitations WHERE ${kind}id = ? AND ${stands} ORDER BY rowid`;
     const rows = this.service.database.all<Omit<MemberRecord, 'sharePerm'> & { sharePerm: string | null }>(sql, id);
     return rows.map((row) => ({ ...row, sharePerm: JSON.parse(row.sharePerm ?? 'null') }));
   }
@@ -137,10 +148,10 @@ export class Members {
     const { database, mails, mailedKeys, notices, url } = this.service;
     const { kind, id, title } = shared;
     const role = this.#roleOf(shared, userid);
-    if (!role || role === 'Owner') throw new Refusal('This user was not invited.');
+    if (!role || role === 'Owner') throw new Refusal('This user is no longer invited.');
     const secret = createSecret();
     // All keys that are mailed for an invitation open the first one's hash.
-    const sql = `UPDATE invitations SET hash = coalesce(hash, ?), invitedBy = ? WHERE ${kind}id = ? AND userid = ? RETURNING hash`;
+    const sql = `UPDATE invitations SET hash = coalesce(hash, ?), invitedBy = ? WHERE ${kind}id = ? AND userid = ? AND ${stands} RETURNING hash`;
     const isInvited = database.transaction(() => {
       const invitation = database.get<{ hash: string }>(sql, hashSecret(secret), by.username, id, userid);
       const join = invitation ? `Open this page within ${linkDays} days to join:\n\n${url}join?key=${secret}\n\nFrom then on it` : 'It';
@@ -162,9 +173,9 @@ export class Members {
   linkFor(by: UserRow, { kind, id }: Shared, userid: string): string {
     const { database, url } = this.service;
     const secret = createSecret();
-    const sql = `UPDATE invitations SET handedHash = ?, handedDate = ?, handedBy = ? WHERE ${kind}id = ? AND userid = ?`;
+    const sql = `UPDATE invitations SET handedHash = ?, handedDate = ?, handedBy = ? WHERE ${kind}id = ? AND userid = ? AND ${stands}`;
     if (!database.run(sql, hashSecret(secret), Date.now(), by.username, id, userid))
-      throw new Refusal('This user has joined already, or was not invited.');
+      throw new Refusal('This user has joined already, or is no longer invited.');
     return `${url}join?key=${secret}`;
   }
 
@@ -198,7 +209,7 @@ export class Members {
   /** How much waits for an address that is not confirmed. */
   countFor(user: UserRow): number {
     this.takeUp(user);
-    return this.service.database.all('SELECT 1 FROM invitations WHERE userid = ?', user.username).length;
+    return this.service.database.all(`SELECT 1 FROM invitations WHERE userid = ? AND ${stands}`, user.username).length;
   }
 
   /** What somebody was invited to under a trusted address is theirs at once. */
@@ -240,7 +251,7 @@ export class Members {
 
   #roleOf({ kind, id }: Shared, userid: string): Role | undefined {
     const isMeant = `${kind}id = $id AND userid = $userid`;
-    const sql = `SELECT type FROM ${kind}Members WHERE ${isMeant} UNION ALL SELECT type FROM invitations WHERE ${isMeant}`;
+    const sql = `SELECT type FROM ${kind}Members WHERE ${isMeant} UNION ALL SELECT type FROM invitations WHERE ${isMeant} AND ${stands}`;
     return this.service.database.get<{ type: Role }>(sql, { id, userid })?.type;
   }
 

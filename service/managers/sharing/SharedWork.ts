@@ -4,7 +4,7 @@ import { Alerts } from '../../notices/Alerts.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
 import { pinnedFrom } from '../../store/Projects.ts';
-import { handOverProjects, handOverSpace, handOverTeam, keepInvitations } from './handing-over.ts';
+import { handOverProjects, handOverSpace, handOverTeam } from './handing-over.ts';
 import { TeamMembers } from './TeamMembers.ts';
 
 interface Row {
@@ -102,7 +102,6 @@ export class SharedWork {
     for (const { kind, id, company, heir: name } of all) {
       const heir = heirs.find(({ username }) => username === name);
       if (!heir) continue;
-      keepInvitations(service, kind, id, user, heir);
       const pins = `SELECT id, company FROM projects WHERE ${pinnedFrom} AND spaceId IS NULL`;
       if (kind === 'space') await handOverSpace(service, { id, clientid: company }, user, heir);
       else

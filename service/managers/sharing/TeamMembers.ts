@@ -3,7 +3,7 @@ import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
 import { teamMembers } from '../../store/members.ts';
-import { isConfirmed } from './Members.ts';
+import { isConfirmed, stands } from './Members.ts';
 
 interface Teammate {
   readonly email: string;
@@ -69,7 +69,7 @@ export class TeamMembers {
        SELECT lower(username) AS email, trim(firstName || ' ' || lastName) AS name, 'accepted' AS status FROM accepted JOIN users USING (username)
        UNION SELECT lower(userid), '', 'pending' FROM (
          SELECT userid FROM spaceMembers JOIN spaces ON spaces.id = spaceid WHERE clientid = $company AND type <> 'Reviewer'
-         UNION SELECT userid FROM invitations WHERE seat = $company
+         UNION SELECT userid FROM invitations WHERE seat = $company AND ${stands}
        ) WHERE userid NOT IN accepted ORDER BY email`,
       { company },
     );

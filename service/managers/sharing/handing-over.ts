@@ -15,6 +15,7 @@ export async function handOverSpace(
   const { id } = space;
   const projects = database.all<{ id: string; company: string }>('SELECT id, company FROM projects WHERE spaceId = ?', id);
   const change = () => {
+    keepInvitations(service, 'space', id, owner.username, username);
     database.run('UPDATE spaces SET clientid = ?, creator = ? WHERE id = ?', company, username, id);
     database.run('UPDATE projects SET company = ? WHERE spaceId = ?', company, id);
     database.run(
@@ -32,13 +33,15 @@ export async function handOverSpace(
 
 /** Hands over projects that lie in no workspace. */
 export async function handOverProjects(
-  { database, files, rooms }: Service,
+  service: Service,
   projects: readonly Pick<ProjectRecord, 'id' | 'company'>[],
   owner: UserRow,
   { username, company }: UserRow,
 ): Promise<void> {
+  const { database, files, rooms } = service;
   const change = () => {
     for (const { id } of projects) {
+      keepInvitations(service, 'project', id, owner.username, username);
       database.run('UPDATE projects SET company = ?, creator = ? WHERE id = ?', company, username, id);
       database.run('DELETE FROM projectMembers WHERE projectid = ? AND userid = ?', id, owner.username);
       database.run("REPLACE INTO projectMembers (projectid, userid, type) VALUES (?, ?, 'Owner')", id, username);
@@ -53,10 +56,9 @@ export async function handOverProjects(
  * Whom the owner of a workspace or project has invited, be it to a board of the workspace, can still come when somebody else owns it: by the
  * mail. A link that the owner had for them ends, as it would open to the owner, too, and the next one would answer for who has it.
  */
-export function keepInvitations({ database }: Service, kind: 'space' | 'project', id: string, owner: UserRow, heir: UserRow): void {
+function keepInvitations({ database }: Service, kind: 'space' | 'project', id: string, owner: string, heir: string): void {
   const isThere = kind === 'space' ? '(spaceid = $id OR projectid IN (SELECT id FROM projects WHERE spaceId = $id))' : 'projectid = $id';
-  const values = { id, heir: heir.username, owner: owner.username };
-  database.run(`UPDATE invitations SET invitedBy = $heir WHERE ${isThere} AND invitedBy = $owner`, values);
+  database.run(`UPDATE invitations SET invitedBy = $heir WHERE ${isThere} AND invitedBy = $owner`, { id, heir, owner });
 }
 
 /** All else that names a team is its shelves: brands, packs, templates, personas, skills and applications. */

@@ -139,6 +139,14 @@ test('an administrator who has left comes back neither by an invitation of their
   await members.removeCollaborator(ada, 'left', bert.username);
   const join = async (key: string) => (await post('join', { key, firstName: 'Dora', password: 'correct horse' })).ok;
   expect([await join(handed), await join(ofOwn)]).toEqual([false, false]);
+  // Nobody else takes it up for them, unless they invite anew.
+  const [own, invitedThere] = ['two@elsewhere.example', async () => (await members.getSpaceShareData(ada, 'left', '')).invited ?? []];
+  expect((await invitedThere()).map(({ userid }) => userid)).toEqual(['boss@elsewhere.example']);
+  await expect(members.sendSpaceInvite(ada, 'left', '', '', '', { userid: own } as never)).rejects.toThrow('no longer invited');
+  await expect(members.getSpaceInviteLink(ada, 'left', own)).rejects.toThrow('no longer invited');
+  expect(await join(ofOwn)).toBe(false);
+  await members.addCollaborator(ada, 'left', own, 'Reviewer');
+  expect([await join(ofOwn), await join(lastKey()), roleOf('two')]).toEqual([false, true, 'Reviewer']);
   // Whose address is confirmed by another invitation gets what still stands.
   await projects.addCollaborator(ada, await newProject(), 'one@elsewhere.example', 'Editor');
   expect([await join(lastKey()), roleOf('one')]).toEqual([true, undefined]);
