@@ -16,6 +16,8 @@ import { mayShare, openSharing } from '../sharing/open.ts';
 export abstract class OpenItem<Content> {
   protected dialog?: Dialog<void>;
   private fetches = 0;
+  /** How many changes are on their way to the service. */
+  private saves = 0;
 
   constructor(readonly project: QZ_Project) {}
 
@@ -46,12 +48,15 @@ export abstract class OpenItem<Content> {
 
   readonly redraw = (): void => this.dialog?.redraw();
 
-  /** Fetches the item again. Of answers that cross, the one asked for last counts. An item that the user may no longer see closes. */
+  /**
+   * Fetches the item again. Of answers that cross, the one asked for last counts, and none that may lack what is being saved: that brings one
+   * of its own. An item that the user may no longer see closes.
+   */
   async reload(): Promise<void> {
     const turn = ++this.fetches;
     try {
       const content = await this.fetch();
-      if (turn === this.fetches) this.take(content);
+      if (turn === this.fetches && this.saves === 0) this.take(content);
       this.redraw();
     } catch (error) {
       if (!(error instanceof Unanswered)) this.leave(problemText(error));
@@ -61,11 +66,13 @@ export abstract class OpenItem<Content> {
   /** Whether the service has taken it. If not, the user reads why and sees again what the service has. */
   async save(call: Promise<unknown>, announce: () => Promise<void>): Promise<boolean> {
     this.fetches++;
+    this.saves++;
     this.redraw();
     const isSaved = await call.then(
       () => true,
       (error) => Boolean(tellProblem(error)),
     );
+    this.saves--;
     await this.reload();
     if (isSaved) void announce().catch(tellProblem);
     return isSaved;

@@ -1,5 +1,5 @@
 import { render } from 'lit';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { placeOf } from '#common/kept/fields.ts';
 import { QZ_DesignFileCommentMarker, QZ_DesignFileVersion } from '#common/records/design-files.ts';
 import { QZ_Project } from '#common/records/QZ_Project.ts';
@@ -74,6 +74,28 @@ test('notes that somebody writes on a version stay theirs when a co-editor delet
   await file.reload();
   expect([file.selectedDesignFileVersion.id, file.notesOnEdit, file.versionIdOnEdit]).toEqual(['master', undefined, '']);
   await expect.poll(() => document.body.textContent).toContain('This version was deleted.');
+});
+
+test('versions that are put into another order do not jump back with what was asked for before that is stored', async () => {
+  vi.stubGlobal('qz_main', { logController: { getAudience: async () => ({ ids: [] }), announceItem() {} } });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const versions = ['first', 'second'].map((id) => ({ id, version: id }));
+  let store = () => {};
+  const updateVersionSortingOrder = () =>
+    new Promise<void>((resolve) => {
+      store = () => resolve(void versions.reverse());
+    });
+  const asked = fakeService({ getDesignFile: () => ({ id: 'file', options: '', versions: [...versions] }), updateVersionSortingOrder });
+  const file = new DesignFilesController(new QZ_Project().cast({ id: 'file', permissionType: 'Owner' }));
+  const order = () => file.selectedDesignFile.versions.map(({ id }) => id);
+  await file.reload();
+  const sorting = file.updateVersionSortingOrder(1, 0);
+  await expect.poll(() => asked.length).toBe(2);
+  await file.reload();
+  expect(order()).toEqual(['second', 'first']);
+  store();
+  await sorting;
+  expect([versions.map(({ id }) => id), order()]).toEqual([order(), ['second', 'first']]);
 });
 
 test('each thread and a new comment keep what was typed there, and a reply without its thread becomes a new comment', () => {
