@@ -122,7 +122,7 @@ export class QZ_WorkspaceSidebarController extends withOperations(
   /** Drawn with the editor's window, which is how the sidebar follows the open project. */
   overCanvas(): unknown {
     const { projectObj, loadingProblem } = this.editor;
-    const shown = JSON.stringify([projectObj?.title, projectObj?.spaceId, loadingProblem?.message, qz_main.OFFLINE]);
+    const shown = JSON.stringify([projectObj?.title, projectObj?.spaceId, loadingProblem?.message, this.isLost, qz_main.OFFLINE]);
     if (shown !== this.shown) queueMicrotask(() => this.followEditor());
     this.shown = shown;
     return this.whatsNew.draw();
@@ -161,12 +161,16 @@ export class QZ_WorkspaceSidebarController extends withOperations(
     return this.element.querySelector('.qzWSBody') as HTMLElement;
   }
 
+  /** The project was lost on its way here. A page of it may have failed for the same reason a moment before. */
+  private get isLost(): boolean {
+    return Boolean(qz_main.rtc?.refusal && !qz_main.rtc.wasIn);
+  }
+
   private followEditor(): void {
     const { projectObj, loadingProblem } = this.editor;
     if (projectObj) for (const row of this.listing.copiesOf(this.openId)) row.title = projectObj.title;
-    // A project can also fail after its record has come, and be lost on its way here.
-    const isLost = qz_main.rtc?.refusal && !qz_main.rtc.wasIn;
-    if (loadingProblem && (isLost || !this.hasConnected)) {
+    // A project can also fail after its record has come.
+    if (loadingProblem && (this.isLost || !this.hasConnected)) {
       this.connect();
       void this.bar.returnToPreviousProject();
     }

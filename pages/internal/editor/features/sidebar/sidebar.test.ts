@@ -431,6 +431,21 @@ test('the rows of live meetings go on to the next page, but for that of its own 
   expect([hasCopy, copied, rows()]).toEqual([true, ['other'], ['other']]);
 });
 
+test('a window goes back from a board that is lost on its way there, also when a page of it has failed for the same reason before', async () => {
+  const { editor, sidebar } = await openSidebar();
+  const goBack = vi.spyOn(sidebar.bar, 'returnToPreviousProject').mockResolvedValue();
+  const reason = 'You have no access to this project.';
+  Object.assign(sidebar, { hasConnected: true });
+  Object.assign(editor, { loadingProblem: new Error(reason) });
+  sidebar.overCanvas();
+  await Promise.resolve();
+  expect(goBack).not.toHaveBeenCalled();
+  Object.assign(qz_main, { rtc: { refusal: reason, wasIn: false } });
+  sidebar.overCanvas();
+  await Promise.resolve();
+  expect(goBack).toHaveBeenCalledOnce();
+});
+
 test('what others do is told beside the work, but not about the board that its user looks at', async () => {
   const { sidebar } = await openSidebar();
   const showChatToast = vi.fn();
