@@ -1,7 +1,8 @@
 import { render } from 'lit';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { placeOf } from '#common/kept/fields.ts';
-import { QZ_DesignFileCommentMarker, QZ_DesignFileVersion } from '#common/records/design-files.ts';
+import { QZ_DesignFile, QZ_DesignFileCommentMarker, QZ_DesignFileVersion } from '#common/records/design-files.ts';
 import { QZ_Project } from '#common/records/QZ_Project.ts';
 import { fakeService } from '#editor/testing/fake-service.ts';
 import { DesignFilesController } from './DesignFilesController.ts';
@@ -11,6 +12,7 @@ import { markerPlace } from './review/picture-comments.ts';
 import { threadBox } from './review/threads.ts';
 import { validateUploadFiles } from './uploads.ts';
 import { Comparison } from './viewers/Comparison.ts';
+import { PictureViewer } from './viewers/PictureViewer.ts';
 
 const [format, size] = [expect.stringContaining('Supported formats'), 'File size cannot exceed 50 MB'];
 
@@ -96,6 +98,30 @@ test('versions that are put into another order do not jump back with what was as
   store();
   await sorting;
   expect([versions.map(({ id }) => id), order()]).toEqual([order(), ['second', 'first']]);
+});
+
+test('a press on the photo of whoever has commented on a picture opens the thread', async () => {
+  const picture = (width: number) =>
+    `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${width}"/>`)}`;
+  const comments = [{ id: 'thread', marker: '100,100', messages: [{ id: 'thread', creator: 'grace@example.com', message: 'Too loud' }] }];
+  const file = new DesignFilesController(new QZ_Project().cast({ id: 'file' }));
+  file.selectedDesignFile = new QZ_DesignFile().cast({
+    masterfileid: 'v',
+    versions: [{ id: 'v', previewURL: picture(300), comments }],
+  } as never);
+  document.body.innerHTML = '<div class="design-stage" style="height: 400px"></div>';
+  const [viewer, stage] = [new PictureViewer(file), document.querySelector('.design-stage') as HTMLElement];
+  const draw = () => render(viewer.draw(), stage);
+  draw();
+  await expect.poll(() => viewer.takesComments).toBe(true);
+  file.designfileCommentsController.COMMENT_MODE = true;
+  draw();
+  const photo = stage.querySelector('.design-pin img') as HTMLImageElement;
+  Object.assign(photo, { src: picture(20), hidden: false });
+  await photo.decode();
+  await userEvent.click(photo);
+  expect(file.designfileCommentsController.thread?.id).toBe('thread');
+  stage.remove();
 });
 
 test('each thread and a new comment keep what was typed there, and a reply without its thread becomes a new comment', () => {

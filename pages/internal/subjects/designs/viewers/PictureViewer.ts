@@ -88,8 +88,9 @@ export class PictureViewer implements Viewer {
     this.zoom(-Math.sign(event.deltaY), Math.abs(event.deltaY) * 0.0125, event);
   };
 
+  /** The photos of those who have commented lie over the picture. */
   private readonly pan = (press: PointerEvent): void => {
-    if (press.target instanceof HTMLImageElement)
+    if ((press.target as Element).matches('.design-picture > img'))
       followDrag(press, ({ movementX, movementY }) => this.scroller?.scrollBy(-movementX, -movementY));
   };
 }
