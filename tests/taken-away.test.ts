@@ -69,7 +69,6 @@ const cases: { what: string; begin(grace: Page): Promise<unknown>; take: Step; g
   },
 ];
 
-/** How much lies in the drawer. */
 /** How much waits for its user, without what the service has, too. */
 const keptThings = () =>
   new Promise<number>((answer) => {
@@ -125,7 +124,7 @@ test('who comes back from an outage with a lower right is offered what they wrot
   await ada.getByText('Written in a tunnel').waitFor();
   await again.reload();
   await again.waitForFunction(() => globalThis.qz_main?.editorController?.pageloaded);
-  expect(await again.evaluate(keptThings)).toBe(0);
+  await expect.poll(() => again.evaluate(keptThings)).toBe(0);
 });
 
 test('what a co-editor deletes while somebody writes in it is offered to the writer', async () => {

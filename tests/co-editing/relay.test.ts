@@ -1,5 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
+import { expectSame } from '../harness/expect-same.ts';
 import { Stage } from './Stage.ts';
 import { startRelay } from './start-relay.ts';
 
@@ -30,7 +31,7 @@ async function openTwo(options = '', drawingType = 'wireframe') {
 
 const stateOf = (page: Page) => page.evaluate(() => hands.state());
 const save = (page: Page) => page.evaluate(() => hands.main.editorController.saveProject());
-const expectAlike = async (leader: Page, follower: Page) => expect.poll(() => stateOf(follower)).toEqual(await stateOf(leader));
+const expectAlike = (one: Page, other: Page) => expectSame(one, other, stateOf);
 
 test('two windows edit together and save through a service that only passes messages on', async () => {
   const { relay, one, two } = await openTwo();
