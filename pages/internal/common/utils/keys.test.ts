@@ -157,7 +157,7 @@ test('what is typed for something that cannot be loaded is no command: it is kep
   await expect.poll(async () => (await keptHere()).map(({ words }) => words)).toEqual(['Half a s']);
   await userEvent.keyboard('entence');
   expect(heard).not.toHaveBeenCalled();
-  await expect.poll(async () => (await keptHere()).map(({ words }) => words).sort(), { timeout: 5000 }).toEqual(['Half a s', 'entence']);
+  await expect.poll(async () => (await keptHere()).map(({ words }) => words).sort()).toEqual(['Half a s', 'entence']);
   for (const { id } of await keptHere()) await letGo(id);
 });
 

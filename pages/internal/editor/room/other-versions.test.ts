@@ -260,7 +260,7 @@ test('what two have written at once is sent once more as it stands where a windo
   expect(component.text).toBe('to lose to win');
   room.own.confirm(room.own.all.at(-1) as never);
   room.showPresence({ members: [], sessions: ['one', 'two'], mergesAlike: false });
-  await expect.poll(texts, { timeout: 10_000 }).toEqual(['to lose', 'to lose to win']);
+  await expect.poll(texts).toEqual(['to lose', 'to lose to win']);
   await write(2, 'as others have it', [0, 0, ''], 'settled by rule 0');
   expect(component.text).toBe('as others have it');
 });

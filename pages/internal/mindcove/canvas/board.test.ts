@@ -380,7 +380,7 @@ test('the view gets to its goal also when a side opens on the way there', async 
   editor.centerOn({ x: editor.viewCenter.x + 1500, y: editor.viewCenter.y }, 'smooth');
   await expect.poll(() => holder.scrollLeft).toBeGreaterThan(goal - 1400);
   holder.style.marginRight = '200px';
-  await expect.poll(() => Math.round(holder.scrollLeft), { timeout: 5000 }).toBe(goal);
+  await expect.poll(() => Math.round(holder.scrollLeft)).toBe(goal);
 });
 
 test('what is added does not come to lie under the timer', async () => {

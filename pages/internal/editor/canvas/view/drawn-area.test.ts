@@ -133,22 +133,22 @@ test('where ten thousand things are in sight, those around the view come when it
   editor.zoomTo(0.1);
   const { data } = pageOf('page').childComponents;
   const areShown = () => data.every((component) => component.isDrawn || component.y > editor.areaAround(0).y + editor.areaAround(0).height);
-  await expect.poll(areShown, { timeout: 10_000 }).toBe(true);
+  await expect.poll(areShown).toBe(true);
   const countDrawn = () => data.filter(({ isDrawn }) => isDrawn).length;
   const isAtRest = async () => {
     const count = countDrawn();
     for (let frame = 0; frame < 3; frame++) await nextFrame();
     return countDrawn() === count;
   };
-  await expect.poll(isAtRest, { timeout: 5000 }).toBe(true);
+  await expect.poll(isAtRest).toBe(true);
   expect(data.at(-1)?.isDrawn).toBe(false);
   // Whatever each turn of the wheel shows comes, too.
   for (let turn = 0; turn < 3; turn++) {
     holder.scrollBy({ top: 25, behavior: 'instant' });
-    await expect.poll(areShown, { timeout: 5000 }).toBe(true);
+    await expect.poll(areShown).toBe(true);
   }
   holder.scrollTo({ top: 1000, behavior: 'instant' });
-  await expect.poll(() => data.at(-1)?.isDrawn, { timeout: 5000 }).toBe(true);
+  await expect.poll(() => data.at(-1)?.isDrawn).toBe(true);
 });
 
 test('a page that one has left and come back to while it was put together goes on in parts', async () => {

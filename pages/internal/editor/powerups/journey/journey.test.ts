@@ -68,7 +68,7 @@ test('what somebody types on about a stage of a map that a co-editor deletes is 
   await takeFromOthers(editor, { type: 'removeComponents', cids: [map.cid] } as Change);
   await userEvent.keyboard(' in the old town');
   const rest = async () => (await keptHere()).filter(({ words }) => words.endsWith(' in the old town'));
-  await expect.poll(rest, { timeout: 5000 }).toHaveLength(1);
+  await expect.poll(rest).toHaveLength(1);
   for (const { id } of await rest()) await throwAway(id);
 });
 
