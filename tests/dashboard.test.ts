@@ -55,7 +55,7 @@ test('a new project has the name, the size and the place that the user chose', a
   const editor = await app.page('editor');
   await editor.waitForFunction(() => qz_main.editorController?.pageloaded);
   await expect.poll(() => editor.evaluate(() => qz_main.editorController?.pageSize)).toEqual({ width: 1280, height: 800 });
-  expect(await editor.getByRole('combobox', { name: 'Device' }).inputValue()).toBe('laptop');
+  await expect.poll(() => editor.getByRole('combobox', { name: 'Device' }).inputValue()).toBe('laptop');
   // Nobody is asked for the size again.
   await editor.getByRole('region', { name: 'First steps' }).getByRole('heading', { name: 'Your first step' }).waitFor();
   await expectCards(page).toEqual(['Checkout 🚀', 'One']);

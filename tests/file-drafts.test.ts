@@ -121,5 +121,5 @@ test('whoever closes a file with changes says what becomes of them', async () =>
   await answer('Save');
   await expect.poll(() => editor.isClosed()).toBe(true);
   expect((await readFile(path)).length).toBeGreaterThan(saved.length);
-  expect(await drafts(app)).toEqual([]);
+  await expect.poll(() => drafts(app)).toEqual([]);
 });

@@ -51,7 +51,7 @@ async function expectAllInReach(page: Page, place: string): Promise<void> {
     await page.setViewportSize({ width, height: 760 });
     await photograph(page, `${place}-${width}`);
     await expect.poll(() => unreachable(page), { message: `${place}, ${width} px` }).toEqual([]);
-    expect(await beheaded(page), `${place}, ${width} px`).toEqual([]);
+    await expect.poll(() => beheaded(page), { message: `${place}, ${width} px` }).toEqual([]);
   }
 }
 
@@ -84,8 +84,11 @@ test('names without any blank push nothing out of reach, in whatever letters', a
   // The count stands at the end of the row, also beside the mark of the current one.
   const short = rows.filter({ hasText: 'Short' });
   await short.click();
-  const [row, count] = [await boxOf(short), await boxOf(short.locator('.qz-count'))];
-  expect(row.x + row.width - count.x - count.width).toBeLessThan(30);
+  const room = async () => {
+    const [row, count] = [await boxOf(short), await boxOf(short.locator('.qz-count'))];
+    return row.x + row.width - count.x - count.width;
+  };
+  await expect.poll(room).toBeLessThan(30);
   await page
     .getByRole('navigation', { name: 'Spaces' })
     .getByRole('listitem')

@@ -49,7 +49,7 @@ test('from the first start to a prototype that plays: the tour has a newcomer dr
   await hand.press('Escape');
   await page.getByRole('complementary', { name: 'Properties' }).waitFor();
   const right = async (selector: string) => (({ x, width }) => x + width)(await boxOf(page.locator(selector)));
-  expect(await right('#qzPageContainer')).toBeLessThan(await right('#qzEditorHolder'));
+  await expect.poll(async () => (await right('#qzEditorHolder')) - (await right('#qzPageContainer'))).toBeGreaterThan(0);
 
   // The project is a wireframe like any other now, and the next start lands on the page where one was.
   const { project = '', open = '' } = await page.evaluate(() => {
@@ -88,9 +88,11 @@ test('the tour begins on the screen of a phone', async () => {
   const page = await comeAnew();
   // In a low window, what else is said then leaves it in reach.
   await page.setViewportSize({ width: 1100, height: 560 });
-  const said = await boxOf(page.locator('.qz-notice', { hasText: 'no keyring' }));
-  const panel = await boxOf(page.getByRole('dialog', { name: 'Start your board' }));
-  expect(said.y).toBeGreaterThan(panel.y + panel.height);
+  const room = async () => {
+    const { y, height } = await boxOf(page.getByRole('dialog', { name: 'Start your board' }));
+    return (await boxOf(page.locator('.qz-notice', { hasText: 'no keyring' }))).y - y - height;
+  };
+  await expect.poll(room).toBeGreaterThan(0);
   await photograph(page, '0-low');
   await page.getByRole('button', { name: 'Take the tour' }).click();
   await page.waitForURL('**/editor.html?*');

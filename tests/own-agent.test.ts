@@ -86,7 +86,7 @@ test('a board is paired once, and then the user’s own model answers', async ()
   await photograph(board, 'ended');
   await start();
   await board.getByText('Your local agent answers here').waitFor();
-  expect(await board.getByText('Your local agent has ended').count()).toBe(0);
+  await expect.poll(() => board.getByText('Your local agent has ended').count()).toBe(0);
   await board.close();
   const again = await openEditor(app, user, project, 'mindcove-editorview');
   await expect.poll(() => again.evaluate(() => qz_main.agentBridgeController?.isConnected())).toBe(true);

@@ -359,7 +359,8 @@ test('the user’s own agent answers for a persona, and what it has said is reme
   const chat = ada.locator('[id="p"]');
   const say = async (words: string, answer: RegExp) => {
     await ask(chat.getByRole('textbox'), words);
-    await chat.getByText(answer).last().waitFor();
+    // All of it, whose first words show before.
+    await chat.locator('article[aria-busy=false]').getByText(answer).last().waitFor();
   };
   await say('Q1', /\w/);
   await expect.poll(() => chat.locator('.qz-reply').count()).toBe(1);

@@ -45,6 +45,6 @@ test('two whole applications draw, undo and save together through a service that
   await ada.keyboard.press('Control+z');
   await expectAtBoth(/cid="a" x="100" y="100".*QZ_Circle2/s);
   await ada.keyboard.press('Control+s');
-  await expect.poll(() => relay.pages.get('first')?.data).toBe(await xmlOf(grace));
+  await expect.poll(async () => relay.pages.get('first')?.data === (await xmlOf(grace))).toBe(true);
   for (const property of properties) expect(relay.pages.get('first')?.data).toContain(property);
 });

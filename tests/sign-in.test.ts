@@ -203,7 +203,7 @@ test("an identity provider signs in through the user's own browser; cancelling, 
   const button = page.getByRole('button', { name: 'Sign in with Microsoft' });
   await button.click();
   // Only that one is set up.
-  expect(await page.getByRole('button', { name: /^Sign in with/ }).count()).toBe(0);
+  await expect.poll(() => page.getByRole('button', { name: /^Sign in with/ }).count()).toBe(0);
   await browser.next();
   await expect.poll(() => button.count()).toBe(0);
   await page.getByRole('button', { name: 'Cancel' }).click();

@@ -11,6 +11,7 @@ import type { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareM
 import type { QZ_ImageManager } from '#contract/managers/QZ_ImageManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { proofOf } from '#contract/remote-call.ts';
+import { boxOf } from './harness/box-of.ts';
 import { openDashboard } from './harness/open-dashboard.ts';
 import { shareApplication } from './harness/share-application.ts';
 
@@ -173,7 +174,11 @@ test('a member sees each cover, its position and each icon at once', async () =>
   await page.mouse.up();
   await press(page, 'Save position');
   await expectCover().toBe('qzcoverart3 2000,898 0');
-  await expect.poll(async () => (await cover(other).boundingBox())?.y).toBe((await other.locator('.dashboard-cover').boundingBox())?.y);
+  const cut = async () => {
+    const [picture, frame] = [await boxOf(cover(other)), await boxOf(other.locator('.dashboard-cover'))];
+    return frame.y - picture.y;
+  };
+  await expect.poll(cut).toBe(0);
 
   await press(page, 'Change cover');
   await page.getByRole('tab', { name: 'Unsplash' }).click();
