@@ -1,4 +1,5 @@
 import { afterPaint, giveWay } from '#common/utils/next-frame.ts';
+import { measureAhead } from '../../components/base/cut-where-full.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import type { EditorController } from '../EditorController.ts';
 import { clipAround } from '../view/drawn-area.ts';
@@ -53,6 +54,7 @@ export async function drawAhead(editor: EditorController, pages: readonly QZ_Pag
     if (drawn - laidOut >= laidOutAtOnce) {
       await giveWay();
       layOut(layers);
+      for (const layer of layers) await measureAhead(layer);
       laidOut = drawn;
       // So many are too many to find the place of each in the window in one step: from here on, that is done as they come.
       areMany ||= editor.glimpse !== null && laidOut >= manyShown;
@@ -69,9 +71,14 @@ export async function drawAhead(editor: EditorController, pages: readonly QZ_Pag
     return;
   }
   await lighten(coming, isAwaited);
-  if (laidOut && countElements(layers) - laidOut < smallRest) return;
-  layOut(layers);
+  if (!laidOut || countElements(layers) - laidOut >= smallRest) layOut(layers);
+  if (laidOut) for (const layer of layers) await measureAhead(layer);
   await giveWay();
+  if (!laidOut || !isAwaited()) return;
+  // Thousands find their place in the window in one frame, and are painted in the next.
+  cutOff(layers, allCutOff);
+  await afterPaint();
+  for (const { style } of layers) Object.assign(style, { clipPath: '', contentVisibility: isAwaited() ? '' : 'hidden' });
 }
 
 /**

@@ -1,21 +1,46 @@
 import { noChange } from 'lit';
 import { Directive, type DirectiveParameters, directive, type ElementPart } from 'lit/directive.js';
+import { giveWay } from '#common/utils/next-frame.ts';
 
 /** Hears of each element once, when it is laid out and before it is painted. What is hidden, as far from the view, is heard of when it shows. */
-const laidOut = new ResizeObserver((entries) => {
-  const elements = entries.map(({ target }) => target as HTMLElement).filter(({ offsetParent }) => offsetParent);
+const laidOut = new ResizeObserver((entries) => measure(entries.map(({ target }) => target as HTMLElement)));
+/** Those of which it has not heard yet. */
+const unmeasured = new WeakSet<HTMLElement>();
+/** How many are measured at a stretch. */
+const portion = 300;
+/** The faces whose letters something was measured without. */
+const missed = new Set<FontFace>();
+
+function measure(candidates: readonly HTMLElement[]): void {
+  const elements = candidates.filter(({ offsetParent }) => offsetParent);
   const full = new Set(
     elements.filter((element) => element.scrollHeight > element.clientHeight || element.scrollWidth > element.clientWidth),
   );
   for (const element of elements) {
-    laidOut.unobserve(element);
+    forget(element);
     element.style.overflow = full.has(element) ? 'hidden' : '';
   }
-});
+  for (const face of document.fonts) if (face.status !== 'loaded') missed.add(face);
+}
+
+/** Measures what is laid out in there, though it does not show yet: thousands would hold up the frame with which they show. */
+export async function measureAhead(layer: HTMLElement): Promise<void> {
+  const elements = [...layer.querySelectorAll<HTMLElement>('[data-cut]')].filter((element) => unmeasured.has(element));
+  for (let from = 0; from < elements.length; from += portion) {
+    await giveWay();
+    measure(elements.slice(from, from + portion));
+  }
+}
 
 function measureSoon(element: HTMLElement, isFull = false): void {
   element.style.overflow = isFull ? 'hidden' : '';
+  unmeasured.add(element);
   laidOut.observe(element);
+}
+
+function forget(element: HTMLElement): void {
+  unmeasured.delete(element);
+  laidOut.unobserve(element);
 }
 
 class CutWhereFull extends Directive {
@@ -38,6 +63,8 @@ class CutWhereFull extends Directive {
  */
 export const cutWhereFull = directive(CutWhereFull);
 
-document.fonts.addEventListener('loadingdone', () => {
+// The browser tells of a face only after the next layout, which had it already.
+document.fonts.addEventListener('loadingdone', ({ fontfaces }) => {
+  if (fontfaces.filter((face) => missed.delete(face)).length === 0) return;
   for (const element of document.querySelectorAll<HTMLElement>('[data-cut]')) measureSoon(element);
 });

@@ -24,7 +24,11 @@ class WritesStyle extends Directive {
   override update({ element }: AttributePart, [styles]: [StyleInfo]): unknown {
     const { before } = this;
     this.before = styles;
-    if (!before) return this.render(styles);
+    if (!before) {
+      // Lit would keep the text, in as many pieces as it was put together from: on a large page, a quarter of all that its memory holds.
+      element.setAttribute('style', this.render(styles));
+      return noChange;
+    }
     const { style } = element as HTMLElement;
     for (const name in before) if (!(name in styles)) style.removeProperty(nameOf(name));
     for (const name in styles) {
