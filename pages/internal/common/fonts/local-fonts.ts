@@ -70,6 +70,9 @@ const families = new Map(
   }),
 );
 
+/** What the window itself is written in, as `index.css` has it. */
+const windowFont = 'Inter Variable';
+
 export const defaultFont = 'sourcesanspro';
 
 /** The weights of a font, as components store them. */
@@ -222,6 +225,18 @@ async function loadFamily(family: string): Promise<unknown> {
 export function isFontThere(family: string, weight = 400): boolean {
   const name = quotedFamily(family);
   return [...document.fonts].some((face) => quotedFamily(face.family) === name) && document.fonts.check(`${weight} 1em ${name}`);
+}
+
+/**
+ * Loads fonts for a page on which much is written. The browser lays out each of its texts anew whenever it hears of another family, and, while some
+ * letters of their own family were never fetched, with each face that loads: so it hears of all that users choose from before, and fetches
+ * those letters, too.
+ */
+export async function loadFontsAhead(names: readonly string[]): Promise<void> {
+  await Promise.all([loadFonts(names), ...listedFonts.map((fontType) => whenSheetReady(fontFamilyOf({ fontType })))]);
+  const shipped = new Set([windowFont, ...names.filter((name) => Object.hasOwn(sheets, name))].map(quotedFamily));
+  const isUsual = ({ family, weight }: FontFace) => shipped.has(quotedFamily(family)) && ['400', '700', '100 900'].includes(weight);
+  await Promise.allSettled([...document.fonts].filter(isUsual).map((face) => face.load()));
 }
 
 /** Resolves when the regular and bold faces of these families are loaded, or cannot be had in time. */

@@ -1,4 +1,4 @@
-import { type FontChoice, fontFamilyOf, loadFonts } from '#common/fonts/local-fonts.ts';
+import { type FontChoice, fontFamilyOf, loadFonts, loadFontsAhead } from '#common/fonts/local-fonts.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import type { EditorController } from '../EditorController.ts';
@@ -25,6 +25,6 @@ export const fontOperations = {
   /** Resolves when the letters of a page are there, or take long: whatever was laid out without them has to be laid out again. */
   async whenFontsCome({ childComponents }: QZ_Page): Promise<void> {
     const families = new Set(childComponents.data.map((component) => fontFamilyOf(component as FontChoice)));
-    await Promise.race([loadFonts([...families]), new Promise((resolve) => setTimeout(resolve, fontTime))]);
+    await Promise.race([loadFontsAhead([...families]), new Promise((resolve) => setTimeout(resolve, fontTime))]);
   },
 } satisfies ThisType<EditorController>;

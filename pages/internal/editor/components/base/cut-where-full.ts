@@ -65,6 +65,12 @@ export const cutWhereFull = directive(CutWhereFull);
 
 // The browser tells of a face only after the next layout, which had it already.
 document.fonts.addEventListener('loadingdone', ({ fontfaces }) => {
-  if (fontfaces.filter((face) => missed.delete(face)).length === 0) return;
-  for (const element of document.querySelectorAll<HTMLElement>('[data-cut]')) measureSoon(element);
+  const families = fontfaces.filter((face) => missed.delete(face)).map(({ family }) => family.replaceAll('"', ''));
+  if (families.length === 0) return;
+  for (const element of document.querySelectorAll<HTMLElement>('[data-cut]')) {
+    const { fontFamily } = element.style;
+    // What is formatted may have words in other letters.
+    const isTheirs = !fontFamily || element.childElementCount > 0 || families.some((family) => fontFamily.includes(family));
+    if (isTheirs) measureSoon(element);
+  }
 });
