@@ -233,7 +233,9 @@ export function isFontThere(family: string, weight = 400): boolean {
  * those letters, too.
  */
 export async function loadFontsAhead(names: readonly string[]): Promise<void> {
-  await Promise.all([loadFonts(names), ...listedFonts.map((fontType) => whenSheetReady(fontFamilyOf({ fontType })))]);
+  const listed = listedFonts.map((fontType) => whenSheetReady(fontFamilyOf({ fontType })));
+  // Every panel in which one may write an emoji has that sheet.
+  await Promise.allSettled([loadFonts(names), ...listed, import('@infolektuell/noto-color-emoji/index.css')]);
   const shipped = new Set([windowFont, ...names.filter((name) => Object.hasOwn(sheets, name))].map(quotedFamily));
   const isUsual = ({ family, weight }: FontFace) => shipped.has(quotedFamily(family)) && ['400', '700', '100 900'].includes(weight);
   await Promise.allSettled([...document.fonts].filter(isUsual).map((face) => face.load()));

@@ -3,6 +3,7 @@ import { problemText } from '#common/problems.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { QZ_CustomFont } from '#common/records/fonts.ts';
 import type { Box, Point } from '#common/utils/geometry.ts';
+import { giveWay } from '#common/utils/next-frame.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { DBComponentRecord } from '#contract/records/SavedComponentRecord.ts';
 import { boxAround } from '../../model/box-around.ts';
@@ -48,7 +49,10 @@ export async function addDBComponent2Page(
     await (await editor.use('pageController'))?.addScreens([{ name: name || 'New page', width, height, data }]);
     return [];
   }
+  // On a full page each of these steps takes the browser a while.
+  await giveWay();
   const place = await placeFor(editor, box, at);
+  await giveWay();
   if (page !== editor.page) return [];
   // The notes of a board are for moving one by one.
   return editor.editManager.addCopies(copy, [{ dx: place.x - box.x, dy: place.y - box.y }], qz_main.IDEAMODE ? undefined : record.name);
