@@ -56,6 +56,7 @@ export class Messages {
     const { conversation } = this.chat;
     const running = conversation.isBusy ? conversation.entries.slice(this.placeOfQuestion) : [];
     conversation.entries.splice(0, conversation.entries.length, ...running);
+    this.loading = undefined;
     this.told.clear();
   }
 
