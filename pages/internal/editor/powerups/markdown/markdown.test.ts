@@ -241,9 +241,15 @@ test.each([
   ['pictures without an end', '!['],
   ['calls', '!'],
 ])('a long text of nothing but %s stops no window, and shows as it was typed', (_, sign) => {
-  const text = sign.repeat(100_000 / sign.length);
-  const begin = performance.now();
   const words = (markup: string) => new DOMParser().parseFromString(markup, 'text/html').body.textContent.trim().length;
-  expect([words(markdownToHTML(text)), words(parseMarkdown(text))]).toEqual([text.trim().length, text.trim().length]);
-  expect(performance.now() - begin).toBeLessThan(15_000);
+  const read = (text: string) => {
+    const begin = performance.now();
+    const counts = [words(markdownToHTML(text)), words(parseMarkdown(text))];
+    return { counts, time: performance.now() - begin };
+  };
+  const text = sign.repeat(100_000 / sign.length);
+  const { counts, time } = read(text);
+  expect(counts).toEqual([text.trim().length, text.trim().length]);
+  // However busy the machine is, an ordinary text takes its time there too.
+  expect(time).toBeLessThan(40 * read('Some **words**, and a [link](https://a.example).\n\n'.repeat(2000)).time);
 });
