@@ -108,6 +108,8 @@ test('buttons that were moved before they had room for larger letters are where 
   const { create, paste, editor } = await open();
   const large = await create('QZ_Button');
   const buttons = await Promise.all(Array.from({ length: 90 }, () => create('QZ_Button')));
+  // Until their font has come, they need another width.
+  await expect.poll(() => document.fonts.load('bold 60px "Source Sans Pro"')).toHaveLength(1);
   const places = () => buttons.map(({ x, width }) => [x, width]);
   const haveRoom = () => expect.poll(() => buttons.some(({ lacksRoom }) => lacksRoom)).toBe(false);
   Object.assign(large, { fontSize: 60 });
