@@ -26,6 +26,8 @@ test.each([
   ['another word before one that the other deletes', 'get 200 150 of it', 'lost 150 of it', 'lose 200 of it', 'lost lose of it'],
   ['words around some that the other deletes', 'a b c d e', 'mine also c too d e', 'theirs b d e', 'mine also theirs too d e'],
   ['another word with the same end, before which the other writes one', 'the plane', 'the Größe', 'the new plane', 'the new Größe'],
+  ['another word for one before which the other writes', 'one two four', 'one three four', 'one and two four', 'one and three four'],
+  ['words around one that the other deletes', 'two', 'one two three', '', 'one three'],
   ['another beginning of a word, before which the other writes one', 'a port', 'a report', 'a new port', 'a new report'],
   ['another ending for a word that the other has ended, too', 'a plan', 'a plane', 'a plant', 'a plane plant'],
   ['other letters into a word than the other', 'to lose it', 'to loose it', 'to lost it', 'to loose lost it'],

@@ -12,7 +12,8 @@ export function mergeWords(base: string, mine: string, theirs: string, yields = 
   if (mine === base) return theirs;
   const sign = /&nbsp;|\u00a0/.exec(base + mine + theirs)?.[0];
   const [first, second, third] = [base, mine, theirs].map(withPlainSpaces) as [string, string, string];
-  const merged = mergePlain(first, second, third, yields);
+  const plain = mergePlain(first, second, third, yields);
+  const merged = plain.includes('  ') ? mergeTraced(first, second, third, yields).text : plain;
   return sign ? withFixedSpaces(merged, sign) : merged;
 }
 
@@ -30,7 +31,19 @@ export function mergeTraced(
   yields = false,
 ): { readonly text: string; readonly origins: LetterOrigins } {
   const origins: LetterOrigins = { base: [], mine: [], theirs: [] };
-  return { text: mergePlain(base, mine, theirs, yields, origins), origins };
+  return { text: withoutDoubles(mergePlain(base, mine, theirs, yields, origins), origins), origins };
+}
+
+/** Takes one of two spaces away between which a word stood that is gone, and which stand so in the text of neither. */
+function withoutDoubles(text: string, origins: LetterOrigins): string {
+  let result = text;
+  for (const { index } of [...text.matchAll(/(?<=[^\s\uE000\uE001]) (?= [^\s\uE000\uE001])/g)].toReversed()) {
+    const areBeside = ([from = -1, to]: readonly number[]) => from >= 0 && to === from + 1;
+    if ([origins.mine, origins.theirs].some((places) => areBeside(places.slice(index, index + 2)))) continue;
+    result = result.slice(0, index) + result.slice(index + 1);
+    for (const places of Object.values(origins)) places.splice(index, 1);
+  }
+  return result;
 }
 
 function mergePlain(base: string, mine: string, theirs: string, yields: boolean, origins?: LetterOrigins): string {
@@ -117,11 +130,12 @@ function joined(base: string, own: readonly Splice[], others: readonly Splice[],
   for (const [index, place] of places.entries()) {
     const [ownWords, otherWords] = [mine.goTo(place), theirs.goTo(place)];
     // What comes before a word whose rest stays does not part the two.
-    const added = mine.goesOn
-      ? otherWords + ownWords
-      : theirs.goesOn
-        ? ownWords + otherWords
-        : inOrder(result.slice(-2), ownWords, otherWords);
+    const added =
+      mine.goesOn || isBefore(theirs, otherWords, mine)
+        ? otherWords + ownWords
+        : theirs.goesOn || isBefore(mine, ownWords, theirs)
+          ? ownWords + otherWords
+          : inOrder(result.slice(-2), ownWords, otherWords);
     // The space that stood between the words of both may be gone.
     const beginner = ownWords && added.startsWith(ownWords) ? mine : theirs;
     add(added, last !== undefined && ((writer && last !== writer && writer !== beginner) || (last === mine ? !ownWords : !otherWords)));
@@ -140,6 +154,9 @@ function joined(base: string, own: readonly Splice[], others: readonly Splice[],
   }
   return result;
 }
+
+/** Whether words, with the space behind them, were put before a word that the other has replaced or deleted: they stand before what it has become, too. */
+const isBefore = (side: Side, words: string, other: Side) => !side.isGone && other.isGone && /\s$/.test(withoutCaret(words));
 
 /** What one of two has changed, from place to place. */
 class Side {

@@ -98,10 +98,10 @@ export class QZ_Document_ID
     this.doctext = JSON.stringify(withOps(this.document ?? {}, readDocumentSource(text)));
   }
 
-  mergeSource(base: string, mine: string, theirs: string): string {
+  mergeSource(base: string, mine: string, theirs: string, yields = false): string {
     if (theirs === base) return mine;
     const [old, own, other] = [base, mine, theirs].map(readDocumentSource) as [Op[], Op[], Op[]];
-    return writeSource(mergeOps(old, own, other));
+    return writeSource(mergeOps(old, own, other, yields));
   }
 
   readonly cleanSource = cleanSource;

@@ -37,6 +37,10 @@ export class RichView extends TreeSurface {
     return this.written.source;
   }
 
+  protected textOf(doc: Node): string {
+    return sourceOf(doc);
+  }
+
   follow(source: string): void {
     const { state, view } = this.editor;
     if (state.doc === this.first.doc && source === this.first.source) return;

@@ -182,6 +182,27 @@ test('one takes back what one has written last, also after somebody else has wri
   expect(text.getText()).toBe('One theirs\n\nTwo\n\nLast theirs');
 });
 
+test.each<[string, Op[], string]>([
+  ['a line', [{ insert: 'Tea for all of us\n' }], '{Delete}'],
+  [
+    'a heading and a list',
+    [{ insert: 'Plan' }, { insert: '\n', attributes: { header: 1 } }, { insert: 'Tea' }, { insert: '\n', attributes: { list: 'bullet' } }],
+    '{Delete}',
+  ],
+  ['two lines, in whose place one has written', [{ insert: 'Tea\nfor all\n' }], 'Coffee'],
+])('whoever deletes all of %s and takes that back leaves what somebody else has written there since', async (_, ops, keys) => {
+  const { powerUp, enter } = await open(ops);
+  const text = await enter();
+  const before = text.getText();
+  await userEvent.keyboard(`{Control>}a{/Control}${keys}`);
+  await storeUnfinished();
+  expect(powerUp.ops).toEqual([{ insert: `${keys === '{Delete}' ? '' : keys}\n` }]);
+  powerUp.doctext = storedText([{ insert: `${keys === '{Delete}' ? '' : `${keys} `}and theirs\n` }]);
+  await expect.poll(() => text.getText()).toContain('theirs');
+  text.commands.undo();
+  expect(text.getText()).toBe(`${before} and theirs`);
+});
+
 test('what one has taken back in a new list above another can be done again, also after somebody else has written just above', async () => {
   const { powerUp, enter } = await open([{ insert: 'One\nPoint' }, { insert: '\n', attributes: { list: 'bullet' } }]);
   const text = await enter();

@@ -38,6 +38,10 @@ export class WrittenView extends TreeSurface {
     return signed ? this.source.peek(signed) : text;
   }
 
+  protected textOf(doc: Node): string {
+    return this.source.peek(doc);
+  }
+
   follow(text: string): void {
     const { state, view } = this.editor;
     const change = this.outerChange(state);

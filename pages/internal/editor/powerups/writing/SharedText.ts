@@ -32,6 +32,16 @@ export interface WrittenState {
   readonly written: string;
 }
 
+/** A step that the user has taken back or done again, while others have written since the last own one. */
+export interface Replayed {
+  /** The text as that last one had left it. */
+  readonly before: string;
+  /** What the replay makes of this. */
+  readonly after: string;
+  /** The text with what others have written since. */
+  readonly current: string;
+}
+
 /** A component that holds one text. */
 export interface WrittenComponent extends QZ_Component {
   readonly mergedTexts: readonly [string, ...string[]];
@@ -43,7 +53,7 @@ export interface WrittenComponent extends QZ_Component {
   noteStored?(): void;
   redraw(): void;
   /** Merges two versions of a source that is no plain text; `cleanSource` takes out the signs of the caret. */
-  mergeSource?(base: string, mine: string, theirs: string): string;
+  mergeSource?(base: string, mine: string, theirs: string, yields?: boolean): string;
   cleanSource?(source: string): string;
 }
 
@@ -92,9 +102,10 @@ export class SharedText {
     this.before = this.known = this.property;
   }
 
-  /** The user has written something. */
-  note(): void {
+  /** The user has written something. What others have written stays as with any undo: an editor puts whole lines back, and words beside words. */
+  note(replayed?: Replayed): void {
     this.hasWritten = true;
+    if (replayed) this.surface.follow(this.merge(replayed.before, replayed.after, replayed.current, true));
     this.hand.note();
     if (this.gap.isWatched && !this.surface.isComposing) this.keepApart();
     this.storeSoon();
@@ -176,8 +187,11 @@ export class SharedText {
 
   /** What the user has written, and what the component has by now. */
   private join({ stored, written }: WrittenState): string {
-    const { component } = this;
-    return component.mergeSource?.(stored, written, component.source) ?? mergePlainWords(stored, written, component.source);
+    return this.merge(stored, written, this.component.source);
+  }
+
+  private merge(base: string, mine: string, theirs: string, yields = false): string {
+    return this.component.mergeSource?.(base, mine, theirs, yields) ?? mergePlainWords(base, mine, theirs, yields);
   }
 
   private get name(): string {

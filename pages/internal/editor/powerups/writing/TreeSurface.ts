@@ -1,5 +1,6 @@
 import { Editor, type Extensions } from '@tiptap/core';
 import { exitCode } from '@tiptap/pm/commands';
+import { isHistoryTransaction, redo, undo, undoDepth } from '@tiptap/pm/history';
 import type { Node, Schema } from '@tiptap/pm/model';
 import { type EditorState, Selection, TextSelection, type Transaction } from '@tiptap/pm/state';
 import type { Transform } from '@tiptap/pm/transform';
@@ -8,6 +9,7 @@ import { keyName } from '#common/utils/key-name.ts';
 import { caretSigns } from '#common/utils/word-hunks.ts';
 import { caretElement, type PeerCaret, peerMark } from './PeerCarets.ts';
 import { openBlockTypeMenu, RowHandle } from './RowHandle.ts';
+import type { Replayed } from './SharedText.ts';
 import { type MoreOffers, SlashMenu } from './SlashMenu.ts';
 import { barHeight, filesOnly, type Hears, type OpenSurface } from './Writable.ts';
 
@@ -28,6 +30,8 @@ export abstract class TreeSurface implements OpenSurface {
   readonly editor: Editor;
   private readonly offers: SlashMenu;
   private peers: readonly PeerCaret[] = [];
+  /** As the user's last step has left it. */
+  private own: EditorState;
 
   constructor({ extensions, props, offers, begin }: Parts, { noteWritten, noteSelection, takeFiles }: Hears) {
     const attributes = { class: 'written-text', dir: 'auto', role: 'textbox', 'aria-label': 'Document', 'aria-multiline': 'true' };
@@ -72,7 +76,13 @@ export abstract class TreeSurface implements OpenSurface {
     const { editor, element } = this;
     this.offers = new SlashMenu(editor, offers);
     new RowHandle(editor, element);
-    editor.on('update', ({ transaction }) => transaction.getMeta(fromOutside) || noteWritten());
+    this.own = editor.state;
+    editor.on('update', ({ transaction }) => {
+      if (transaction.getMeta(fromOutside)) return;
+      const replayed = this.replayedBy(transaction);
+      this.own = editor.state;
+      noteWritten(replayed);
+    });
     editor.on('transaction', () => {
       this.offers.follow();
       noteSelection();
@@ -84,6 +94,19 @@ export abstract class TreeSurface implements OpenSurface {
   abstract read(hasSigns?: boolean): string;
   abstract follow(text: string): void;
   abstract insert(text: string): void;
+  protected abstract textOf(doc: Node): string;
+
+  /** Nothing where nobody else has written since the user's last step. */
+  private replayedBy(transaction: Transaction): Replayed | undefined {
+    const { own, editor } = this;
+    if (!isHistoryTransaction(transaction) || transaction.before === own.doc) return undefined;
+    const replay = undoDepth(editor.state) < undoDepth(own) ? undo : redo;
+    let after = own.doc;
+    replay(own, ({ doc }) => {
+      after = doc;
+    });
+    return { before: this.textOf(own.doc), after: this.textOf(after), current: this.textOf(transaction.before) };
+  }
 
   private pressLink(event: KeyboardEvent): boolean {
     const isLink = keyName(event) === 'Ctrl+k';

@@ -17,7 +17,7 @@ import { isLongRead, layCopy, paperFor } from '../base/on-paper.ts';
 import { type ContentSize, PowerUp } from '../base/PowerUp.ts';
 import { picturesInStore } from '../base/pictures.ts';
 import { type PeerCaret, PeerCarets } from './PeerCarets.ts';
-import { SharedText, type WritingSurface, type WrittenComponent, type WrittenState, withoutSigns } from './SharedText.ts';
+import { type Replayed, SharedText, type WritingSurface, type WrittenComponent, type WrittenState, withoutSigns } from './SharedText.ts';
 
 /** An editor that is open in the component. */
 export interface OpenSurface extends WritingSurface {
@@ -40,7 +40,8 @@ export const barHeight = 72;
 
 /** What an editor tells of. */
 export interface Hears {
-  noteWritten(): void;
+  /** With `replayed` by taking a step back, or doing it again. */
+  noteWritten(replayed?: Replayed): void;
   noteSelection(): void;
   /** Somebody pastes files into the text. */
   takeFiles(files: readonly File[]): void;
@@ -224,7 +225,7 @@ export abstract class Writable<Document, Table extends DocumentChanges<never>>
     this.isLeft = false;
     this.closeSurface();
     const surface = await this.openSurface({
-      noteWritten: () => this.noteWritten(),
+      noteWritten: (replayed) => this.noteWritten(replayed),
       noteSelection: () => this.noteSelection(),
       takeFiles: (files) => void this.takeFiles(files),
     }).catch(reportError);
@@ -363,8 +364,8 @@ export abstract class Writable<Document, Table extends DocumentChanges<never>>
     }
   }
 
-  private noteWritten(): void {
-    this.shared?.note();
+  private noteWritten(replayed?: Replayed): void {
+    this.shared?.note(replayed);
     this.fitWhileWritten();
   }
 

@@ -71,9 +71,9 @@ function textsOf(text: string, marks: JSONContent['marks'], hasBreaks: boolean):
 
 function addLine(blocks: JSONContent[], content: JSONContent[], formats: Formats, headingIds: Set<string>): void {
   const { header, blockquote, list, 'code-block': code, ...other } = formats;
-  const paragraph = (kept: Formats) => ({ type: 'paragraph', attrs: { other: kept }, content });
+  const paragraph = (kept: Formats) => ({ type: 'paragraph', attrs: { other: unlessNone(kept) }, content });
   const last = blocks.at(-1);
-  if (header) blocks.push({ type: 'heading', attrs: { ...headingOf(header, headingIds), other }, content });
+  if (header) blocks.push({ type: 'heading', attrs: { ...headingOf(header, headingIds), other: unlessNone(other) }, content });
   else if (code) {
     const text = content.map((node) => node.text ?? '').join('');
     if (last?.type === 'codeBlock') last.content?.push({ type: 'text', text: `\n${text}` });
@@ -87,6 +87,9 @@ function addLine(blocks: JSONContent[], content: JSONContent[], formats: Formats
     lastOf(siblings, `${list}List`).push({ type: 'listItem', content: [paragraph(kept)] });
   } else (blockquote ? lastOf(blocks, 'blockquote') : blocks).push(paragraph({ ...other, ...(list ? { list } : {}) }));
 }
+
+/** A line without other formats is the same as one that has just been begun: it is not replaced by what others write in it. */
+const unlessNone = (formats: Formats): Formats | null => (Object.keys(formats).length > 0 ? formats : null);
 
 /** The content of the last block, which is a new one unless it is of this type. */
 function lastOf(blocks: JSONContent[], type: string): JSONContent[] {
