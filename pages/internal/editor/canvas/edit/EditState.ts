@@ -9,6 +9,8 @@ export class EditState {
   copied = '';
   /** Resolves when the clipboard of the system has that too. Until then a paste would bring what was copied before. */
   handingOver: Promise<void> | null = null;
+  /** Resolves when the long copies have come that the user has asked for. */
+  adding: Promise<void> | null = null;
   copyStylesComp: QZ_Component | null = null;
 
   constructor(readonly editor: EditorController) {}

@@ -1,5 +1,6 @@
 import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
 import type { Point } from '#common/utils/geometry.ts';
+import { holdKeysFor } from '#common/utils/keys.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { hash } from '#contract/hash.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
@@ -79,9 +80,13 @@ export const copyingOperations = {
    * Pastes what was copied last, or the text of a paste event, around a place if one is given. False when that holds no components. The user
    * is told when the page for which it was meant cannot take them any more.
    */
-  async pasteComponent(inPlace = false, given?: string, middle: Readonly<Point> | null = null): Promise<boolean> {
+  pasteComponent(inPlace = false, given?: string, middle: Readonly<Point> | null = null): Promise<boolean> {
     const { page } = this.editor;
     const text = this.handingOver ? undefined : given;
+    return this.addInTurn(text ?? this.copied, () => this.paste(page, inPlace, text, middle));
+  },
+
+  async paste(page: QZ_Page | null, inPlace: boolean, text: string | undefined, middle: Readonly<Point> | null): Promise<boolean> {
     let copy = await this.readCopy(text ?? this.copied);
     let lacking: ReadonlySet<string> | undefined;
     if (copy && text && text !== this.copied) {
@@ -103,17 +108,27 @@ export const copyingOperations = {
     return true;
   },
 
-  /** The next key is meant for what comes: while a long copy is read, the canvas hears none. */
-  async readCopy(text: string): Promise<Copy | null> {
-    if (text.length < long) return readCopy(text);
-    this.editor.cover();
-    try {
-      const copy = await readCopy(text);
-      await copy?.renewAhead(this.editor.currentGroupEdit ?? '');
-      return copy;
-    } finally {
-      this.editor.uncover();
+  /** To read a long copy takes a while. What the user presses next is meant for what comes of it: the keys wait, and so does the next copy. */
+  addInTurn<Answer>(text: string, add: () => Promise<Answer>): Promise<Answer> {
+    const { adding } = this;
+    const added = adding ? adding.then(add) : add();
+    if (adding || text.length >= long) {
+      const over = holdKeysFor(added, true).then(
+        () => {},
+        () => {},
+      );
+      this.adding = over;
+      void over.then(() => {
+        if (this.adding === over) this.adding = null;
+      });
     }
+    return added;
+  },
+
+  async readCopy(text: string): Promise<Copy | null> {
+    const copy = await readCopy(text);
+    if (text.length >= long) await copy?.renewAhead(this.editor.currentGroupEdit ?? '');
+    return copy;
   },
 
   /** What was copied last, in this window or another one, comes where it lay. */

@@ -1,8 +1,10 @@
 import { expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { QZ_Rectangle2 } from '../../components/shapes/QZ_Rectangle2.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
+import { canvasAtHand } from '../../testing/canvas-at-hand.ts';
 import { nextFrame } from '../../testing/next-frame.ts';
 import { holdPages, openTestEditor } from '../../testing/openTestEditor.ts';
 import type { EditManager } from './EditManager.ts';
@@ -143,6 +145,15 @@ test('a long copy is read in portions: all of it comes in its order, with its gr
     expect(copies.every(({ lid, interactJson }) => interactJson === (lid && `["${lid}"]`))).toBe(true);
   }
   expect(new Set(page.childComponents.data.map(({ cid }) => cid)).size).toBe(3 * 1205);
+});
+
+test('what is pressed before a long copy has come is for that', async () => {
+  const { editor, page } = await canvasAtHand();
+  for (let index = 0; index < 1200; index++)
+    page.addComponent(Object.assign(new QZ_Rectangle2(), { eid: `more${index}`, cid: `more${index}`, x: index }));
+  editor.selectAll();
+  await userEvent.keyboard('{Control>}dd{/Control}{Delete}{Control>}z{/Control}');
+  await expect.poll(() => [page.undo.length, page.redo.length, page.childComponents.size()]).toEqual([2, 1, 3600]);
 });
 
 test('of a thousand things that come, change or come back at once some are drawn with each frame, and one whose element is asked for', async () => {

@@ -34,8 +34,12 @@ export const repeatingOperations = {
   /** Copies the items once for each offset, and leaves the clipboard as it is. */
   async repeat(items: readonly Owner[], offsets: readonly Offset[]): Promise<void> {
     const { page } = this;
-    const copy = page && (await this.readCopy(writeCopy(withoutMarks(page, this.editor.withContents(items)), page)));
-    if (copy && page === this.page) this.addCopies(copy, offsets);
+    if (!page) return;
+    const text = writeCopy(withoutMarks(page, this.editor.withContents(items)), page);
+    await this.addInTurn(text, async () => {
+      const copy = await this.readCopy(text);
+      if (copy && page === this.page) this.addCopies(copy, offsets);
+    });
   },
 } satisfies ThisType<EditManager>;
 
