@@ -3,6 +3,7 @@ import type { Point } from '#common/utils/geometry.ts';
 import { holdKeysFor } from '#common/utils/keys.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { hash } from '#contract/hash.ts';
+import { giveRoomToAdded } from '../../components/base/edit-letters.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
@@ -163,6 +164,7 @@ export const copyingOperations = {
     };
     QZ_ChangeManager.edit(offsets, add, { reselect: true });
     editor.addFonts(page);
+    giveRoomToAdded(page, page.groupManager.componentsOf(items));
     editor.selectItems(withoutMarks(page, page.frames?.withoutContents(items) ?? items));
     return items;
   },

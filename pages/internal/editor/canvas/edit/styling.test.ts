@@ -6,6 +6,7 @@ import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
+import { pageSheet } from '../sheets/sheets.ts';
 import { toggleLetters } from './styling.ts';
 
 const kinds = Object.keys(import.meta.glob('../../components/*/QZ_*.ts'))
@@ -102,6 +103,22 @@ test('a text that was resized before it had room for larger letters has that als
   QZ_ChangeManager.execRedo();
   await expect.poll(() => texts.some(({ lacksRoom }) => lacksRoom)).toBe(false);
   expect(text.height).toBe(alone.height);
+});
+
+test('copies and pictures of texts that have no room for larger letters yet get it, too', async () => {
+  const { create, paste, editor } = await open();
+  const large = await create('QZ_Text');
+  const texts = await Promise.all(Array.from({ length: 90 }, () => create('QZ_Text')));
+  Object.assign(large, { fontSize: 60 });
+  const steps = editor.page?.undo.length ?? 0;
+  paste(large, texts);
+  await editor.editManager.duplicateComponent();
+  const copies = editor.getSelectedComponents();
+  expect([copies.length, copies.every(({ lacksRoom }) => lacksRoom)]).toEqual([90, true]);
+  const { layers } = await pageSheet(editor, editor.page as QZ_Page);
+  expect(layers.join()).not.toContain('lacksRoom');
+  expect(new Set(copies.map(({ height }) => height))).toEqual(new Set(texts.map(({ height }) => height)));
+  expect(editor.page?.undo.length).toBe(steps + 2);
 });
 
 test('buttons that were moved before they had room for larger letters are where they belong after each undo and redo', async () => {

@@ -1,5 +1,6 @@
 import { giveWay } from '#common/utils/next-frame.ts';
 import type { PageArea, Sheet, SheetGrowth } from '#contract/main/sheets.ts';
+import { roomIsGiven } from '../../components/base/edit-letters.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import { sizeSettingsOf } from '../../model/page-size.ts';
@@ -21,6 +22,7 @@ export async function pageSheet(
 ): Promise<Required<Pick<Sheet, 'layers' | 'places' | 'area' | 'background' | 'isBoard' | 'isDarkBoard'>> & Pick<Sheet, 'growth'>> {
   const pages = [page, ...editor.mastersOf(page)].reverse();
   await Promise.all(pages.map((each) => editor.loadPage(each)));
+  await roomIsGiven(pages.flatMap(({ childComponents }) => childComponents.data));
   await Promise.all(pages.map(writeAhead));
   const layers = pages.map(formOf);
   const background = backgroundOf(page);

@@ -76,6 +76,26 @@ export async function giveMissingRoom(page: QZ_Page): Promise<void> {
   if (left.length > 0) await giveRoom(page, left, new OneStep(), true);
 }
 
+/** What the last step has added may be copies of something that lacked its room. They get their own, as a part of that step. */
+export function giveRoomToAdded(page: QZ_Page, components: readonly QZ_Component[]): void {
+  const lacking = components.filter(({ lacksRoom }) => lacksRoom);
+  if (lacking.length > 0) void giveRoom(page, lacking, new OneStep(page.undo.at(-1)), true);
+}
+
+/** How often one looks whether words have their room, and for how long none may have got it before one waits no longer, in milliseconds. */
+const [lookTime, restTime] = [100, 3000];
+
+/** Settles when these have the room that this window or another one is about to give them: a picture would show their words cut. */
+export async function roomIsGiven(components: readonly QZ_Component[]): Promise<void> {
+  let left = components.filter(({ lacksRoom }) => lacksRoom);
+  for (let rested = 0; left.length > 0 && rested < restTime; rested += lookTime) {
+    await new Promise((resolve) => setTimeout(resolve, lookTime));
+    const next = left.filter((component) => component.lacksRoom && isPresent(component));
+    if (next.length < left.length || next.some((component) => atWork.has(component))) rested = 0;
+    left = next;
+  }
+}
+
 /** Nothing can be measured on a page that is not drawn. */
 const isShown = (page: QZ_Page) => openPage() === page && services().editorController?.pageloaded !== false;
 

@@ -6,6 +6,7 @@ import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { alert } from '#common/widgets/questions.ts';
 import { drawPDF, drawSheetPicture, pictureFile, prepareDrawing } from '../../canvas/sheets/draw-sheet.ts';
 import { itemsSheet } from '../../canvas/sheets/sheets.ts';
+import { roomIsGiven } from '../../components/base/edit-letters.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { writeLibrary } from '../../model/saved/copy-document.ts';
@@ -103,6 +104,8 @@ export const selectionExportOperations = {
     const { page, projectObj } = editor;
     if (!page || !projectObj || given.length === 0) throw new Error(nothingSelected);
     const items = editor.withContents(given);
+    const components = page.groupManager.componentsOf(items);
+    if (components.some(({ lacksRoom }) => lacksRoom)) await roomIsGiven(components);
     if (!editor.store?.drawsPages) {
       const drawn = await drawSheetPicture(editor, itemsSheet(items, page), scale, dialog);
       if (dialog && !dialog.aborted) for (const tell of [tellMissing, tellUnreadable]) tell([{ ...drawn, page }]);
