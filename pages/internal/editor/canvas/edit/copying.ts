@@ -3,6 +3,7 @@ import type { Point } from '#common/utils/geometry.ts';
 import { holdKeysFor } from '#common/utils/keys.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { hash } from '#contract/hash.ts';
+import { isGestureUnderWay } from '#stage/run-gesture.ts';
 import { giveRoomToAdded } from '../../components/base/edit-letters.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
@@ -88,6 +89,7 @@ export const copyingOperations = {
   },
 
   async paste(page: QZ_Page | null, inPlace: boolean, text: string | undefined, middle: Readonly<Point> | null): Promise<boolean> {
+    const hasGoneOn = this.watchUser();
     let copy = await this.readCopy(text ?? this.copied);
     let lacking: ReadonlySet<string> | undefined;
     if (copy && text && text !== this.copied) {
@@ -104,8 +106,9 @@ export const copyingOperations = {
       display_ActionIndicator(`Nothing was pasted, as ${isElsewhere ? 'another page has opened' : 'this page cannot be edited now'}`, 6000);
       return true;
     }
-    this.addCopies(copy, [offset], undefined, lacking);
-    if (!inPlace && !isFromHere && copy.isOfBoard) this.editor.showAll(this.editor.getSelectedComponents());
+    const isAside = hasGoneOn();
+    this.addCopies(copy, [offset], { ...(lacking && { lackingSymbols: lacking }), isAside });
+    if (!inPlace && !isFromHere && copy.isOfBoard && !isAside) this.editor.showAll(this.editor.getSelectedComponents());
     return true;
   },
 
@@ -126,6 +129,19 @@ export const copyingOperations = {
     return added;
   },
 
+  /** Answers whether the user is at something else since: what comes then takes neither their selection nor the text that they write. */
+  watchUser(): () => boolean {
+    const present = () => {
+      const { textEditor, inside, selectedItems } = this.editor;
+      return [textEditor, inside, isGestureUnderWay(), ...selectedItems];
+    };
+    const before = present();
+    return () => {
+      const now = present();
+      return now.length !== before.length || now.some((each, index) => each !== before[index]);
+    };
+  },
+
   async readCopy(text: string): Promise<Copy | null> {
     const copy = await readCopy(text);
     if (text.length >= long) await copy?.renewAhead(this.editor.currentGroupEdit ?? '');
@@ -142,16 +158,20 @@ export const copyingOperations = {
   /** Copies the selection beside itself and leaves the clipboard as it is. */
   async duplicateComponent(): Promise<void> {
     const { editor, selected } = this;
-    await this.repeat(selected, [besideOf(editor, editor.getSelectedComponents())]);
-    const [copy] = editor.getSelectedComponents();
+    const areSelected = await this.repeat(selected, [besideOf(editor, editor.getSelectedComponents())]);
+    const [copy] = areSelected ? editor.getSelectedComponents() : [];
     if (copy && canFocus(copy)) editor.scrollToComponent(copy);
   },
 
   /**
    * Adds one copy for each offset to the open page, all as one step, and selects them. With a group name each copy is one item. Instances of
-   * symbols that this project lacks become ordinary groups: they could neither be edited nor reset.
+   * symbols that this project lacks become ordinary groups: they could neither be edited nor reset. What `isAside` leaves the selection as it is.
    */
-  addCopies(copy: Copy, offsets: readonly Offset[], groupname?: string, lackingSymbols?: ReadonlySet<string>): Owner[] {
+  addCopies(
+    copy: Copy,
+    offsets: readonly Offset[],
+    { groupname, lackingSymbols, isAside = false }: { groupname?: string; lackingSymbols?: ReadonlySet<string>; isAside?: boolean } = {},
+  ): Owner[] {
     const { page, editor } = this;
     const items: Owner[] = [];
     if (!page) return items;
@@ -165,7 +185,7 @@ export const copyingOperations = {
     QZ_ChangeManager.edit(offsets, add, { reselect: true });
     editor.addFonts(page);
     giveRoomToAdded(page, page.groupManager.componentsOf(items));
-    editor.selectItems(withoutMarks(page, page.frames?.withoutContents(items) ?? items));
+    if (!isAside) editor.selectItems(withoutMarks(page, page.frames?.withoutContents(items) ?? items));
     return items;
   },
 

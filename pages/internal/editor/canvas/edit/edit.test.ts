@@ -147,13 +147,22 @@ test('a long copy is read in portions: all of it comes in its order, with its gr
   expect(new Set(page.childComponents.data.map(({ cid }) => cid)).size).toBe(3 * 1205);
 });
 
-test('what is pressed before a long copy has come is for that', async () => {
+test('what is pressed before a long copy has come is for that, and leaves whoever writes something meanwhile at it', async () => {
   const { editor, page } = await canvasAtHand();
   for (let index = 0; index < 1200; index++)
     page.addComponent(Object.assign(new QZ_Rectangle2(), { eid: `more${index}`, cid: `more${index}`, x: index }));
   editor.selectAll();
   await userEvent.keyboard('{Control>}dd{/Control}{Delete}{Control>}z{/Control}');
   await expect.poll(() => [page.undo.length, page.redo.length, page.childComponents.size()]).toEqual([2, 1, 3600]);
+  editor.selectItems(page.childComponents.data.slice(0, 1200));
+  const coming = editor.editManager.duplicateComponent();
+  const [written] = page.childComponents.data as [QZ_Rectangle2];
+  editor.selectItems([written]);
+  editor.editText();
+  await userEvent.keyboard('Mi');
+  await coming;
+  await userEvent.keyboard('ne{Escape}');
+  expect([written.text, page.childComponents.size()]).toEqual(['Mine', 4800]);
 });
 
 test('of a thousand things that come, change or come back at once some are drawn with each frame, and one whose element is asked for', async () => {

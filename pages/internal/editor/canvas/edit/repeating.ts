@@ -31,14 +31,18 @@ export const repeatingOperations = {
     await this.repeat(this.selected, offsets);
   },
 
-  /** Copies the items once for each offset, and leaves the clipboard as it is. */
-  async repeat(items: readonly Owner[], offsets: readonly Offset[]): Promise<void> {
+  /** Copies the items once for each offset, and leaves the clipboard as it is. Answers whether the copies are selected now. */
+  async repeat(items: readonly Owner[], offsets: readonly Offset[]): Promise<boolean> {
     const { page } = this;
-    if (!page) return;
+    if (!page) return false;
     const text = writeCopy(withoutMarks(page, this.editor.withContents(items)), page);
-    await this.addInTurn(text, async () => {
+    return this.addInTurn(text, async () => {
+      const hasGoneOn = this.watchUser();
       const copy = await this.readCopy(text);
-      if (copy && page === this.page) this.addCopies(copy, offsets);
+      if (!copy || page !== this.page) return false;
+      const isAside = hasGoneOn();
+      this.addCopies(copy, offsets, { isAside });
+      return !isAside;
     });
   },
 } satisfies ThisType<EditManager>;

@@ -55,7 +55,11 @@ export async function addDBComponent2Page(
   await giveWay();
   if (page !== editor.page) return [];
   // The notes of a board are for moving one by one.
-  return editor.editManager.addCopies(copy, [{ dx: place.x - box.x, dy: place.y - box.y }], qz_main.IDEAMODE ? undefined : record.name);
+  return editor.editManager.addCopies(
+    copy,
+    [{ dx: place.x - box.x, dy: place.y - box.y }],
+    qz_main.IDEAMODE ? {} : { groupname: record.name },
+  );
 }
 
 /**
