@@ -1,3 +1,4 @@
+import { joinUnfinished } from '#common/unfinished.ts';
 import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
 import type { Point } from '#common/utils/geometry.ts';
 import { holdKeysFor } from '#common/utils/keys.ts';
@@ -112,7 +113,10 @@ export const copyingOperations = {
     return true;
   },
 
-  /** To read a long copy takes a while. What the user presses next is meant for what comes of it: the keys wait, and so does the next copy. */
+  /**
+   * To read a long copy takes a while. What the user presses next is meant for what comes of it: the keys wait, and so do the next copy and
+   * whoever saves or closes the window.
+   */
   addInTurn<Answer>(text: string, add: () => Promise<Answer>): Promise<Answer> {
     const { adding } = this;
     const added = adding ? adding.then(add) : add();
@@ -122,7 +126,10 @@ export const copyingOperations = {
         () => {},
       );
       this.adding = over;
+      const end = new AbortController();
+      joinUnfinished({ store: () => over }, end.signal);
       void over.then(() => {
+        end.abort();
         if (this.adding === over) this.adding = null;
       });
     }

@@ -309,6 +309,17 @@ test('whoever leaves a text without another letter leaves what a co-editor has w
   expect([editor.textEditor, text.text]).toEqual([null, 'theirs']);
 });
 
+test('where one has just deleted all of a text, a co-editor begins in its first line', async () => {
+  await press('mine');
+  await expect.poll(() => text.text).toBe('mine');
+  await press('{Control>}a{/Control}{Backspace}');
+  await expect.poll(() => text.text).toBe('');
+  text.e2xml.setProperty('text', 'theirs');
+  editor.followWriting();
+  await press('{Escape}');
+  expect(text.text).toBe('theirs');
+});
+
 test('a word that one begins where a co-editor has just begun another becomes no part of that', async () => {
   await press('Plan ');
   await expect.poll(() => text.text).toContain('Plan');

@@ -1,5 +1,6 @@
 import { htmlDecode, hvoEscapeXMLText } from '#common/utils/escaping.ts';
 import { sanitise } from '#common/utils/sanitise.ts';
+import { isCaret } from '#common/utils/word-hunks.ts';
 import { wordsOf } from '../../components/base/box.ts';
 import { splitItems } from '../../components/base/items.ts';
 import type { TextComponent } from './TextEditor.ts';
@@ -33,8 +34,9 @@ export function createWritingField(component: TextComponent): WritingField {
     write,
     read() {
       if (component.plainText) return plainTextOf(element);
-      // The browser leaves a line where the last letter was.
-      return element.textContent.trim() === '' && !element.querySelector('img, li, td') ? '' : element.innerHTML;
+      const words = element.textContent.trim();
+      // The browser leaves a line where the last letter was. Somebody else would begin beneath that.
+      return isCaret.test(words) && !element.querySelector('img, li, td') ? words : element.innerHTML;
     },
     remove() {
       drawn.hidden = false;
