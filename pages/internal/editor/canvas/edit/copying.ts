@@ -102,11 +102,7 @@ export const copyingOperations = {
     if (threads.cids.length > 0) copy.standing = await (await import('../project/standing-threads.ts')).findStanding(this.editor, threads);
     const isFromHere = page !== null && copy.from === this.placeOf(page);
     const offset = inPlace ? {} : await pasteOffset(this.editor, copy, middle, isFromHere);
-    if (!this.page || this.page !== page) {
-      const isElsewhere = this.editor.page !== page;
-      display_ActionIndicator(`Nothing was pasted, as ${isElsewhere ? 'another page has opened' : 'this page cannot be edited now'}`, 6000);
-      return true;
-    }
+    if (!this.isStillOpen(page, 'pasted')) return true;
     const isAside = hasGoneOn();
     this.addCopies(copy, [offset], { ...(lacking && { lackingSymbols: lacking }), isAside });
     if (!inPlace && !isFromHere && copy.isOfBoard && !isAside) this.editor.showAll(this.editor.getSelectedComponents());
@@ -134,6 +130,18 @@ export const copyingOperations = {
       });
     }
     return added;
+  },
+
+  /** Whether the user may still change the page for which a copy was meant. They are told when not. */
+  isStillOpen(page: QZ_Page | null, done: 'pasted' | 'duplicated'): boolean {
+    const isOpen = page !== null && this.page === page;
+    const isElsewhere = this.editor.page !== page;
+    if (!isOpen)
+      display_ActionIndicator(
+        `Nothing was ${done}, as ${isElsewhere ? 'another page has opened' : 'this page cannot be edited now'}`,
+        6000,
+      );
+    return isOpen;
   },
 
   /** Answers whether the user is at something else since: what comes then takes neither their selection nor the text that they write. */

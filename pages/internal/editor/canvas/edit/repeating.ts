@@ -39,7 +39,7 @@ export const repeatingOperations = {
     return this.addInTurn(text, async () => {
       const hasGoneOn = this.watchUser();
       const copy = await this.readCopy(text);
-      if (!copy || page !== this.page) return false;
+      if (!copy || !this.isStillOpen(page, 'duplicated')) return false;
       const isAside = hasGoneOn();
       this.addCopies(copy, offsets, { isAside });
       return !isAside;
