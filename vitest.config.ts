@@ -100,6 +100,7 @@ export default defineConfig({
             '@tiptap/core',
             '@tiptap/starter-kit',
             '@tiptap/extension-table',
+            '@tiptap/pm/history',
             '@tiptap/pm/model',
             '@tiptap/pm/state',
             '@tiptap/pm/transform',

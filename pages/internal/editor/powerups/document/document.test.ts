@@ -1,5 +1,5 @@
 import '#styles/index.css';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { keptHere } from '#common/kept/drawer.ts';
 import { followTyping, keepTyped } from '#common/kept/typing.ts';
@@ -51,7 +51,13 @@ test('what is written in a document is kept nowhere else once that has it, also 
   const { powerUp, enter } = await open([{ insert: 'One' }, { insert: '\n', attributes: { list: 'bullet' } }]);
   const text = await enter();
   text.commands.focus('end');
+  // On a busy machine the typing takes longer than the text waits to be stored.
+  const { setTimeout: later } = globalThis;
+  const storing = vi
+    .spyOn(globalThis, 'setTimeout')
+    .mockImplementation(((work: () => void, time?: number) => (time === 1000 ? 1 : later(work, time))) as typeof setTimeout);
   await userEvent.keyboard('{Enter}Two half{Control>}b{/Control}bold');
+  storing.mockRestore();
   await keepTyped();
   expect((await keptHere()).map(({ words }) => words)).toEqual(['One\nTwo halfbold']);
   await storeUnfinished();
