@@ -5,7 +5,7 @@ import { QZ_Page } from '#editor/model/QZ_Page.ts';
 import { loadPage } from '#editor/model/saved/load-page.ts';
 import { applyChange } from '#editor/model/sharing/apply-change.ts';
 import type { QZ_Spreadsheet_ID } from '#editor/powerups/spreadsheet/QZ_Spreadsheet_ID.ts';
-import { openEditor, painted } from './editor.ts';
+import { openEditor, painted, until } from './editor.ts';
 
 /** An order in each row, with its sum, and the sum of all beside the first. */
 function sheetOf(cid: string, rows: number): string {
@@ -45,8 +45,12 @@ export async function openSheets(rows: Readonly<Record<string, number>>) {
       await painted();
       return spreadsheet;
     },
-    /** Until what was done shows, and the co-editor has it too: the service leaves out the text where the patch suffices. */
+    /**
+     * Until what was done shows, and the co-editor has it too: a large sheet works it out in turns before it sends it. The service leaves out
+     * the text where the patch suffices.
+     */
     async share(): Promise<void> {
+      await until(() => sent.length > 0, 'Nothing was sent');
       for (const text of sent.splice(0)) {
         const change: Change = JSON.parse(text);
         const isShort = change.type === 'propSingle' && change.patchSuffices;
