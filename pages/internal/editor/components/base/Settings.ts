@@ -129,16 +129,28 @@ export abstract class Settings<C extends QZ_Component> implements SettingsHolder
   ): Value | undefined {
     const last = shown(this.value(...names)) ?? undefined;
     if (typeof last === 'boolean' || this.components.length < 2) return last as Value;
-    const compared = comparedIn(this.components);
-    const key = `${names.join()} ${index}`;
     const nameIn = (kind: C) => (names as string[]).find((name) => name in kind && !this.hides(kind, name));
     const differs = (components: readonly C[]) => {
-      const name = nameIn(components[0] as C);
-      return name !== undefined && components.some((component) => !isSame(shown(component[name as keyof C]), last));
+      const name = nameIn(components[0] as C) as keyof C | undefined;
+      if (name === undefined) return false;
+      let former: unknown = last;
+      for (const component of components) {
+        const value = component[name];
+        // Of thousands, nearly all have the very value of the one before.
+        if (value !== former && !isSame(shown(value), last)) return true;
+        former = value;
+      }
+      return false;
     };
-    const isOneValue = compared.get(key) ?? !byKind(this.components).some(differs);
-    compared.set(key, isOneValue);
+    const isOneValue = this.known(`${names.join()} ${index}`, () => !byKind(this.components).some(differs));
     return isOneValue ? (last as Value) : undefined;
+  }
+
+  /** What thousands have in common is found out once for all parts, until one has another value: a drag leaves that as it is. */
+  protected known<Found>(what: string, find: () => Found): Found {
+    const all = knownOf(this.components);
+    if (!all.has(what)) all.set(what, find());
+    return all.get(what) as Found;
   }
 
   private connect<Value>(
@@ -171,15 +183,14 @@ export abstract class Settings<C extends QZ_Component> implements SettingsHolder
   }
 }
 
-/** Whether all of a list have one value, by its name and entry: a drag of thousands leaves that as it is. */
-const compared = new WeakMap<object, { readonly at: number; readonly areSame: Map<string, boolean> }>();
+const knownLists = new WeakMap<object, { readonly at: number; readonly found: Map<string, unknown> }>();
 
-function comparedIn(components: object): Map<string, boolean> {
-  const known = compared.get(components);
-  if (known?.at === valuesAt()) return known.areSame;
-  const areSame = new Map<string, boolean>();
-  compared.set(components, { at: valuesAt(), areSame });
-  return areSame;
+function knownOf(components: object): Map<string, unknown> {
+  const known = knownLists.get(components);
+  if (known?.at === valuesAt()) return known.found;
+  const found = new Map<string, unknown>();
+  knownLists.set(components, { at: valuesAt(), found });
+  return found;
 }
 
 /** What was sorted, as each control asks for it. */

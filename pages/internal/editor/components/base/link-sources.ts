@@ -27,21 +27,26 @@ export interface PlacedLink extends ActionSource {
   readonly box: Box;
 }
 
-/** The links on the shown pages. */
-export function linksOn(editor: EditorController, isWanted: (owner: Owner) => boolean = () => true): PlacedLink[] {
-  const owners = editor.loadedPages.flatMap((page) => [...page.childComponents, ...page.groupManager.groups]);
-  return owners
-    .filter((owner) => (hasInteractions(owner) || linksItems(owner) || 'linkOfItem' in owner) && isWanted(owner) && isShown(owner))
-    .flatMap((owner): PlacedLink | PlacedLink[] => {
-      if (isLink({ owner })) return { owner, box: shownBox(owner) };
-      if (isGroup(owner)) return [];
-      const items = [...owner.element.querySelectorAll<HTMLElement>('[data-item]')];
-      return items.flatMap((element) => {
-        const source = withAround(owner, element.dataset.item).find(isLink);
-        return source ? { ...source, box: pageBox(editor, element.getBoundingClientRect()) } : [];
-      });
-    });
+/** What has links on the shown pages, or may have some within it. Of thousands, most have none. */
+export function linkedOn({ loadedPages }: EditorController): Owner[] {
+  const linked: Owner[] = [];
+  for (const { childComponents, groupManager } of loadedPages)
+    for (const owners of [childComponents.data, groupManager.groups])
+      for (const owner of owners) if (hasInteractions(owner) || linksItems(owner) || 'linkOfItem' in owner) linked.push(owner);
+  return linked;
 }
+
+/** The links on the shown pages, or those of these owners. */
+export const linksOn = (editor: EditorController, owners: readonly Owner[] = linkedOn(editor)): PlacedLink[] =>
+  owners.filter(isShown).flatMap((owner): PlacedLink | PlacedLink[] => {
+    if (isLink({ owner })) return { owner, box: shownBox(owner) };
+    if (isGroup(owner)) return [];
+    const items = [...owner.element.querySelectorAll<HTMLElement>('[data-item]')];
+    return items.flatMap((element) => {
+      const source = withAround(owner, element.dataset.item).find(isLink);
+      return source ? { ...source, box: pageBox(editor, element.getBoundingClientRect()) } : [];
+    });
+  });
 
 export const membersOf = (owner: Owner): QZ_Component[] => (isGroup(owner) ? owner.components : [owner]);
 

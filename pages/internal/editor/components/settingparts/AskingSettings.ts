@@ -26,7 +26,8 @@ export abstract class AskingSettings<Group extends object = object> extends Sett
   protected abstract asking(): unknown[];
 
   override controls() {
-    const job = jobs.get(this.key);
+    // Of thousands that are selected, the first is not found at once.
+    const job = jobs.size > 0 ? jobs.get(this.key) : undefined;
     if (!job) return this.asking();
     return [
       html`<div class="is-wide">${busyLine(job.doing)}</div>`,

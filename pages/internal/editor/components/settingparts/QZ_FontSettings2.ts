@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from 'lit';
-import { type FontWeight, fetchWeights, fontFamilyOf, weightsOf } from '#common/fonts/local-fonts.ts';
+import { type FontChoice, type FontWeight, fetchWeights, fontFamilyOf, weightsOf } from '#common/fonts/local-fonts.ts';
 import { type IconName, icon } from '#common/icons.ts';
 import { type ChoiceOptions, choice, colorBox, dropDown, numberBox, type Property, toggleButton } from '#common/widgets/controls.ts';
 import { beginsRight, type Font, type Spacing, type Text } from '../base/properties.ts';
@@ -39,7 +39,7 @@ export class QZ_FontSettings2 extends SettingsPart<
   /** Offers the weights that all selected families have, and the present one. */
   private weightList(): TemplateResult {
     const { value, write } = this.property('fontWeight');
-    const families = [...new Set(this.written.map(fontFamilyOf))];
+    const { families } = this;
     const isOffered = (weight: FontWeight) => weight === value || families.every((family) => weightsOf(family).includes(weight));
     const offered = [...weightNames].filter(([weight]) => isOffered(weight));
     const key = `${families} ${offered}`;
@@ -56,8 +56,8 @@ export class QZ_FontSettings2 extends SettingsPart<
   }
 
   private familyButton(): TemplateResult {
-    const families = new Set(this.written.map(fontFamilyOf));
-    const [family] = families.size > 1 ? ['Mixed'] : families;
+    const { families } = this;
+    const [family] = families.length > 1 ? ['Mixed'] : families;
     const open = async ({ currentTarget }: Event) => {
       const fonts = await this.editor.use('fontController');
       const isQuick = this.settingsHolder === (this.editor.lastQuickSetting as unknown);
@@ -74,6 +74,18 @@ export class QZ_FontSettings2 extends SettingsPart<
     return property.value === 'left' && this.components.some((each) => each.beginsRight ?? beginsRight(each))
       ? { ...property, value: 'right' }
       : property;
+  }
+
+  private get families(): readonly string[] {
+    const fonts = this.known('fonts', () => {
+      const found: FontChoice[] = [];
+      const isFound = (font: FontChoice) =>
+        found.some(({ fontType, isGoogleFontUsed }) => fontType === font.fontType && isGoogleFontUsed === font.isGoogleFontUsed);
+      for (const component of this.written) if (!isFound(component)) found.push(component);
+      return found;
+    });
+    // A font that comes later makes another family of the same choice.
+    return [...new Set(fonts.map(fontFamilyOf))];
   }
 
   /** The selected components that have a font. */
