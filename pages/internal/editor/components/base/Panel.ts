@@ -38,9 +38,11 @@ export abstract class Panel<C extends QZ_Component> extends Settings<C> implemen
     // What is known of a list of thousands stays with it. A group may have other members by now.
     const isKnown = items.length === this.items.length && items.every((item, index) => item === this.items[index] && !isGroup(item));
     if (!isKnown) {
+      // The toolbar and the panel are filled with the same list, and what one finds out about thousands goes for the other.
+      const hasGroups = items.some(isGroup);
       this.items = items;
-      this.components = items.filter((item) => !isGroup(item)) as unknown as C[];
-      this.members = items.flatMap((item) => (isGroup(item) ? item.manager.componentsOf([item]) : item));
+      this.components = (hasGroups ? items.filter((item) => !isGroup(item)) : items) as readonly unknown[] as readonly C[];
+      this.members = hasGroups ? items.flatMap((item) => (isGroup(item) ? item.manager.componentsOf([item]) : item)) : this.components;
     }
     followers.add(this);
     this.renderNow();
