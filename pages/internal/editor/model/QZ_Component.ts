@@ -8,6 +8,7 @@ import type { Gesture, ScreenPoint } from '#stage/run-gesture.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { uprightBox } from './box-around.ts';
 import type { Handle } from './Handle.ts';
+import type { LayerPart } from './LayerParts.ts';
 import { QZ_ComponentXML } from './QZ_ComponentXML.ts';
 import type { QZ_Page } from './QZ_Page.ts';
 import { isRoomInFrame, renderGuarded, renderSoon } from './render-queue.ts';
@@ -270,6 +271,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   GENONLY = false;
   onPage: QZ_Page | null = null;
   viewed: Viewed | null = null;
+  /** Where its element lies in a layer that has parts. */
+  layerPart: LayerPart | null = null;
   private canvasElement: HTMLElement | null = null;
   /** How often co-editors have written in it. */
   writtenByOthers = 0;
@@ -486,7 +489,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
     this.canvasElement = element;
     if (this.isDrawn) renderGuarded(this);
     else element.style.display = 'none';
-    this.onPage?.layer?.append(element);
+    this.layerAround?.append(element);
     return element;
   }
 
@@ -506,7 +509,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   /** Comes into the layer of its page. Far from the view it needs no element yet. */
   enter(layer: HTMLElement): void {
     this.hasLeft = false;
-    if (this.canvasElement) layer.append(this.canvasElement);
+    if (this.canvasElement) (this.layerAround ?? layer).append(this.canvasElement);
     this.renderIfNear();
   }
 
@@ -527,7 +530,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   private arrive(): void {
     if (!this.isLate) return;
     this.isLate = false;
-    if (this.canvasElement) this.onPage?.layer?.append(this.canvasElement);
+    if (this.canvasElement) this.layerAround?.append(this.canvasElement);
   }
 
   leaveLayer(): void {
@@ -546,6 +549,36 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   liftOver(count: number): void {
     this.lift = count;
     if (this.canvasElement) this.canvasElement.style.zIndex = String(this.level + count);
+    this.lieInLayer();
+  }
+
+  /** Shows it over all else, while somebody works in it. */
+  showInFront(isInFront: boolean): void {
+    this.element.toggleAttribute('data-in-front', isInFront);
+    this.lieInLayer();
+  }
+
+  /** What its element lies in. Over all parts of the layer it is in none. */
+  private get layerAround(): HTMLElement | null | undefined {
+    const layer = this.onPage?.layer;
+    const isOverAll = this.lift > 0 || this.canvasElement?.hasAttribute('data-in-front');
+    return layer && this.layerPart && !isOverAll ? this.layerPart.element : layer;
+  }
+
+  moveToPart(part: LayerPart | null): void {
+    if (this.layerPart) this.layerPart.count--;
+    if (part) part.count++;
+    this.layerPart = part;
+    this.lieInLayer();
+  }
+
+  /** Moves its element to where that belongs now. `moveBefore`, which some visitors' browsers lack, keeps what runs in it running. */
+  lieInLayer(): void {
+    const { canvasElement, layerAround: around } = this;
+    if (!this.layerPart || this.carriedBy || !canvasElement?.parentElement || !around || canvasElement.parentElement === around) return;
+    const isMovable = 'moveBefore' in Element.prototype && canvasElement.isConnected && around.isConnected;
+    if (isMovable) around.moveBefore(canvasElement, null);
+    else around.append(canvasElement);
   }
 
   clipTo(clipPath: string): void {

@@ -3,6 +3,7 @@ import { areOverlapping, type Box } from '#common/utils/geometry.ts';
 import type { PageFrames } from '../components/sections/PageFrames.ts';
 import { Arrivals, isLarge } from './Arrivals.ts';
 import { ConnectorIndex } from './ConnectorIndex.ts';
+import { LayerParts } from './LayerParts.ts';
 import { OrderedList } from './OrderedList.ts';
 import type { QZ_Component } from './QZ_Component.ts';
 import { QZ_GroupManager } from './QZ_GroupManager.ts';
@@ -94,6 +95,7 @@ export class QZ_Page {
   private readonly byCid = new Map<string, QZ_Component>();
   /** The `element`, once somebody has asked for that. */
   layer: HTMLElement | null = null;
+  private parts: LayerParts | null = null;
   /** What has no place in the layer yet, the next one last. */
   private undrawn: QZ_Component[] = [];
   private readonly arrivals = new Arrivals();
@@ -159,7 +161,7 @@ export class QZ_Page {
     if (index >= 0) this.childComponents.addItemAt(component, index);
     if (component.CONNECTOR) this.connections.reset();
     else if (index === -1 && !component.TRANSFORM) this.connections.lose(component);
-    if (old === -1) this.take(component);
+    if (old === -1) this.take(component, index);
     if (index === -1) this.release(component);
     if (this.layer) services().editorController?.resizePageSoon?.();
     this.groupManager.regroup();
@@ -204,13 +206,20 @@ export class QZ_Page {
   }
 
   private fill(layer: HTMLElement): HTMLElement {
-    this.layer = layer;
-    this.renderNow();
     const { data } = this.childComponents;
     const { drawnArea } = this;
+    this.layer = layer;
+    // A picture is painted once.
+    this.parts = drawnArea && LayerParts.of(layer, data);
+    this.renderNow();
     const large = data.filter(isLarge);
     this.undrawn = [...(drawnArea ? fromMiddle(large, drawnArea) : large), ...data.filter((component) => !isLarge(component))].reverse();
     return layer;
+  }
+
+  /** Whether its layer holds so much that it has parts. */
+  get isInParts(): boolean {
+    return this.parts !== null;
   }
 
   /** How many components it has of which each takes the browser long. */
@@ -288,6 +297,7 @@ export class QZ_Page {
   /** Lays the elements above each other. Moving them within the layer would load the frames in them anew. */
   renderNow(): void {
     for (const [index, component] of this.childComponents.data.entries()) component.stackAt(index + 1);
+    this.parts?.arrange(this.childComponents.data);
     // What they are joined to may have come or gone, and a group may have other members.
     this.connections.updateAllConnections();
   }
@@ -309,6 +319,7 @@ export class QZ_Page {
     this.unread = nothingUnread();
     this.layer?.remove();
     this.layer = null;
+    this.parts = null;
     this.undrawn = [];
     this.arrivals.await([]);
     this.drawnArea = null;
@@ -348,8 +359,10 @@ export class QZ_Page {
     return `${assetURL.bucketPath(`company/${company}/projects/${id}/pages/${this.eid}/image/thumb/${this.eid}.png`)}?${this.pictureTime}`;
   }
 
-  private take(component: QZ_Component & Partial<ArrivingComponent>): void {
+  private take(component: QZ_Component & Partial<ArrivingComponent>, index: number): void {
+    const { data } = this.childComponents;
     component.onPage = this;
+    component.layerPart = this.parts?.partFor(data[index - 1], data[index + 1]) ?? null;
     component.cameTo?.(this);
     this.byEid.set(component.eid, component);
     this.byCid.set(component.cid, component);
@@ -358,6 +371,7 @@ export class QZ_Page {
   }
 
   private release(component: QZ_Component): void {
+    component.moveToPart(null);
     component.onPage = null;
     component.clipTo('');
     this.byEid.delete(component.eid);

@@ -165,7 +165,7 @@ export const pickingOperations = {
     const place = this.canvas.toPage(event, this.SCALE);
     const elements = [event.target as Element, ...document.elementsFromPoint(event.clientX, event.clientY)];
     return [...new Set(elements.map((element) => element.closest('.qzWFCompCls')))].flatMap((element) => {
-      const page = this.loadedPages.find((page) => page.loaded && page.element === element?.parentElement);
+      const page = this.loadedPages.find((page) => page.loaded && page.element.contains(element));
       const component = page?.getComponentByID(element?.id ?? '');
       return component && component.hasInkAt?.(place, 6 / this.SCALE) !== false ? component : [];
     });

@@ -116,6 +116,9 @@ export const movingOperations = {
   },
 } satisfies ThisType<WritableEditor>;
 
+/** To take more than these out of the parts of a layer would hold up the first movement. */
+const mostLifted = 300;
+
 /**
  * Lifts what is dragged on a board, so that it shows over what lies higher. Sections stay beneath what they may take in. Answers what puts
  * it back.
@@ -124,7 +127,7 @@ function liftDragged(editor: EditorController): () => void {
   const all = editor.page?.childComponents.data ?? [];
   const dragged = new Set(qz_main.IDEAMODE ? editor.draggedComponents.filter(({ SECTION }) => !SECTION) : []);
   const isOnTop = all.slice(all.findIndex((component) => dragged.has(component))).every((component) => dragged.has(component));
-  const lifted = isOnTop ? [] : dragged;
+  const lifted = isOnTop || (editor.page?.isInParts && dragged.size > mostLifted) ? [] : dragged;
   for (const component of lifted) component.liftOver(all.length);
   return () => {
     for (const component of lifted) component.liftOver(0);

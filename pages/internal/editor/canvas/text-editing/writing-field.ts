@@ -57,7 +57,7 @@ export function itemsField(component: TextComponent): WritingField {
   };
   write(component.text);
   component.element.prepend(element);
-  component.element.toggleAttribute('data-in-front', true);
+  component.showInFront(true);
   return {
     element,
     write,
@@ -67,7 +67,7 @@ export function itemsField(component: TextComponent): WritingField {
       return component.HVALUES ? text.replaceAll('\n', ',') : text;
     },
     remove() {
-      component.element.removeAttribute('data-in-front');
+      component.showInFront(false);
       element.remove();
     },
   };

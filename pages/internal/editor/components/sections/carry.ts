@@ -34,7 +34,10 @@ export function carryContents(frame: QZ_Component, components: readonly QZ_Compo
   followers.add(follower);
   return () => {
     followers.delete(follower);
-    for (const component of drawn) component.carriedBy = null;
+    for (const component of drawn) {
+      component.carriedBy = null;
+      component.lieInLayer();
+    }
     for (const carrier of carriers) {
       for (const element of [...carrier.children]) layer.moveBefore(element, null);
       carrier.remove();

@@ -180,12 +180,12 @@ export class Presence {
   }
 
   private show(): void {
-    const { editor, element, ground, isUnderlay } = this.powerUp;
+    const { editor, ground, isUnderlay } = this.powerUp;
     const { isEntered } = this;
     ground.classList.toggle('is-entered', isEntered);
     this.nameGround();
     // The handles and what lies over the component would be in the way.
-    element.toggleAttribute('data-in-front', isEntered && !isUnderlay);
+    this.powerUp.showInFront(isEntered && !isUnderlay);
     editor.selectorResize.setVisible(!isEntered);
     this.follow();
     editor.updateQuickSettings();

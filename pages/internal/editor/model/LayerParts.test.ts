@@ -1,0 +1,50 @@
+import '#styles/canvas.css';
+import '../window/editor.css';
+import { expect, test } from 'vitest';
+import { openTestEditor } from '../testing/openTestEditor.ts';
+import { QZ_ChangeManager } from './QZ_ChangeManager.ts';
+import type { QZ_Component } from './QZ_Component.ts';
+
+const count = 5200;
+/** These lie on each other, each in another part of the layer. */
+const piled = [3, 2600, 5100];
+const shape = (index: number) => {
+  const [x, y] = piled.includes(index) ? [0, 0] : [60 + (index % 70) * 30, Math.floor(index / 70) * 30];
+  return `<component type="QZ_Rectangle2" eid="r${index}" cid="r${index}" x="${x}" y="${y}" w="24" h="24"><settings></settings></component>`;
+};
+const shapes = Array.from({ length: count }, (_, index) => shape(index));
+const stored = `<component type="Page" w="0" h="0"><settings></settings><children>${shapes.join('')}</children></component>`;
+
+test('thousands of things lie above each other as they should, whatever is moved, lifted, taken away or brought back', async () => {
+  const { editor, pageOf } = await openTestEditor({ page: stored });
+  editor.start();
+  const page = pageOf('page');
+  const [low, middle, high] = piled.map((index) => page.getComponentByID(`r${index}`)) as [QZ_Component, QZ_Component, QZ_Component];
+  const { left, top } = low.element.getBoundingClientRect();
+  const seen = () => [...new Set(document.elementsFromPoint(left + 5, top + 5).flatMap((each) => each.closest('.qzWFCompCls')?.id ?? []))];
+  const order = (...components: QZ_Component[]) => components.map(({ eid }) => eid);
+  await expect.poll(seen).toEqual(order(high, middle, low));
+  expect(low.element.parentElement).not.toBe(high.element.parentElement);
+
+  const place = (component: QZ_Component, index: number) => QZ_ChangeManager.edit([page], () => page.place(component, index));
+  place(low, count - 1);
+  await expect.poll(seen).toEqual(order(low, high, middle));
+  place(high, 0);
+  await expect.poll(seen).toEqual(order(low, middle, high));
+  place(middle, -1);
+  await expect.poll(seen).toEqual(order(low, high));
+  for (let step = 0; step < 3; step++) QZ_ChangeManager.execUndo();
+  await expect.poll(seen).toEqual(order(high, middle, low));
+  page.setOrder(page.childComponents.toArray().reverse());
+  await expect.poll(seen).toEqual(order(low, middle, high));
+  page.setOrder(page.childComponents.toArray().reverse());
+  await expect.poll(seen).toEqual(order(high, middle, low));
+
+  middle.liftOver(count);
+  expect(seen()).toEqual(order(middle, high, low));
+  middle.liftOver(0);
+  low.showInFront(true);
+  expect(seen()).toEqual(order(low, high, middle));
+  low.showInFront(false);
+  expect(seen()).toEqual(order(high, middle, low));
+});
