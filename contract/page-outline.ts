@@ -57,6 +57,20 @@ let last = new WeakRef<Found>({ text: '', starts: [] });
 /** The index at which each component of a stored or copied page begins; none if they do not follow each other. */
 export const componentStarts = (text: string): readonly number[] => lookThrough(text).starts;
 
+const id = /<component [^>]*? cid="([^"&]+)"/y;
+
+/** The lasting ids of the components in such a text, each of which has one of its own there. */
+export function componentIds(text: string): ReadonlySet<string> | undefined {
+  const starts = componentStarts(text);
+  const ids = new Set(
+    starts.map((start) => {
+      id.lastIndex = start;
+      return id.exec(text)?.[1] ?? '';
+    }),
+  );
+  return ids.size === starts.length && !ids.has('') ? ids : undefined;
+}
+
 function lookThrough(text: string): Found {
   const known = last.deref();
   if (known?.text === text) return known;

@@ -2,7 +2,7 @@ import { tellProblem } from '#common/problems.ts';
 import { compress, decompressedText } from '#common/utils/compressed.ts';
 import { giveWay } from '#common/utils/next-frame.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
-import { componentStarts, pageOutlineOf } from '#contract/page-outline.ts';
+import { componentIds, componentStarts, pageOutlineOf } from '#contract/page-outline.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
@@ -13,12 +13,18 @@ import type { QZ_UndoDAO } from '../../model/undo/QZ_UndoDAO.ts';
 import type { EditorController } from '../EditorController.ts';
 import { readVersion } from '../project/versions.ts';
 import type { WritableEditor } from '../WritableEditor.ts';
-import { keepComments } from './keep-comments.ts';
+import { hasComments, keepComments } from './keep-comments.ts';
 
 /** What a page held until other content came, and the ids of that. */
 interface Replaced {
   readonly compressedData: Promise<string>;
   readonly brought: ReadonlySet<string>;
+}
+
+/** What a page is to hold, and the ids of that. */
+interface Content {
+  readonly text: string;
+  readonly ids: ReadonlySet<string>;
 }
 
 /** From so many components on, taking them off the page and putting others there holds the window up. */
@@ -40,7 +46,12 @@ export class ContentUndo implements QZ_UndoDAO {
    */
   static async renew(editor: EditorController, page: QZ_Page, source: QZ_Page, stay: readonly QZ_Component[]): Promise<boolean> {
     try {
-      const replaced = await exchange(editor, page, source, () => stay);
+      const replaced = await exchange(
+        editor,
+        page,
+        () => contentOf(source),
+        () => stay,
+      );
       const undo = new ContentUndo(editor, page, Promise.resolve(replaced));
       // The user may have gone on to another page. This one has just been read: its text is known, and stays so.
       if (replaced) withoutChange([page], () => withPageOpen(page, () => QZ_ChangeManager.addUndo(undo)));
@@ -69,11 +80,9 @@ export class ContentUndo implements QZ_UndoDAO {
     try {
       const { compressedData, brought } = (await this.replaced) ?? {};
       const text = await decompressedText({ compressedData: (await compressedData) ?? '' });
-      const source = await readVersion(text, page.eid);
-      keepForm(source, text);
-      const { pins } = keepComments(page, source);
+      const { content, pins } = await earlierContent(page, text);
       const isInUse = ({ writtenByOthers }: QZ_Component) => writtenByOthers > 0;
-      return await exchange(editor, page, source, () => {
+      return await exchange(editor, page, content, () => {
         const others = page.childComponents.data.filter((each) => !pins.includes(each) && (!brought?.has(each.cid) || isInUse(each)));
         if (others.some(isInUse)) display_ActionIndicator('Others have written in this meanwhile, so it stays');
         return [...others, ...pins];
@@ -105,26 +114,40 @@ function showAgain(editor: WritableEditor, page: QZ_Page): void {
 async function exchange(
   editor: WritableEditor,
   page: QZ_Page,
-  source: QZ_Page,
+  content: () => Promise<Content>,
   whatStays: () => readonly QZ_Component[],
 ): Promise<Replaced | undefined> {
   if (editor.page !== page) return undefined;
   editor.pageloaded = false;
   editor.redraw();
   await writeAhead(page);
-  await writeAhead(source);
+  const { text, ids } = await content();
   // The text is gone through here, and not when the page has left its place: first for the components, then for their boxes.
   for (const look of [componentStarts, pageOutlineOf]) {
-    look(formOf(source));
+    look(text);
     await giveWay();
   }
   if (editor.page !== page) return undefined;
   const before = formOf(page);
-  const brought = new Set(source.childComponents.data.map(({ cid }) => cid));
   const { updateDate, ...saved } = page.pagedata;
-  const content = withComponents(formOf(source), whatStays());
+  await editor.renewPage(page, { ...saved, ...(updateDate && { updateDate }) }, withComponents(text, whatStays()));
+  return { compressedData: compress(before), brought: ids };
+}
+
+/** What the page held, with the comments that it has now. Where it has none, the text need not be read for that. */
+async function earlierContent(page: QZ_Page, text: string): Promise<{ content: () => Promise<Content>; pins: readonly QZ_Component[] }> {
+  const ids = hasComments(page) ? undefined : componentIds(text);
+  if (ids) return { content: async () => ({ text, ids }), pins: [] };
+  const source = await readVersion(text, page.eid);
+  keepForm(source, text);
+  const { pins } = keepComments(page, source);
+  return { content: () => contentOf(source), pins };
+}
+
+async function contentOf(source: QZ_Page): Promise<Content> {
+  await writeAhead(source);
+  const content = { text: formOf(source), ids: new Set(source.childComponents.data.map(({ cid }) => cid)) };
   // Its text is all that is needed of it: with thousands of things in memory three times, the browser would clear that for longer.
   source.remove();
-  await editor.renewPage(page, { ...saved, ...(updateDate && { updateDate }) }, content);
-  return { compressedData: compress(before), brought };
+  return content;
 }

@@ -9,6 +9,10 @@ type Talks = Map<string, readonly unknown[]>;
 /** A component that is a conversation of its own. */
 const isPin = ({ e2xml }: QZ_Component) => Object.values(pinProperties).some((name) => name in e2xml.settings.properties);
 
+/** Whether people have said something on a page. */
+export const hasComments = ({ childComponents }: QZ_Page): boolean =>
+  childComponents.data.some((component) => isPin(component) || talksIn(component).size > 0);
+
 /**
  * What people have said on a page is no part of its content: `source` is about to take the place of that, and gets the comments that the
  * cards and frames of both have now. Answers the pins that stay, and how many comments have lost what they stood on.
