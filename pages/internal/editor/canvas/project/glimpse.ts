@@ -1,4 +1,4 @@
-import { afterPaint, giveWay } from '#common/utils/next-frame.ts';
+import { afterPaint, giveWay, takeTurns } from '#common/utils/next-frame.ts';
 import { type PageOutline, pageOutlineOf } from '#contract/page-outline.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 import { pageLookOf } from '../../model/saved/copy-page.ts';
@@ -10,6 +10,8 @@ import type { WritableEditor } from '../WritableEditor.ts';
 
 /** How long it is drawn at a stretch, in milliseconds. */
 const portion = 15;
+/** How many parts of an earlier one go at once. */
+const partsAtOnce = 10;
 
 /**
  * What lies in view of a large page shows long before all of it is read. It is a picture: nobody can touch it, and no one else knows of it.
@@ -84,14 +86,25 @@ async function drawGlimpse(editor: WritableEditor, page: QZ_Page, { boxes, textW
   layer.append(...components.flatMap((component) => (component.isAwaited ? component.element : [])));
   if (document.body.classList.contains('has-dark-board')) lightenAllInk(components);
   await giveWay();
-  layer.lastElementChild?.getBoundingClientRect();
-  await giveWay();
   if (!isAwaited()) {
     layer.remove();
     return;
   }
   layer.style.contentVisibility = '';
-  editor.glimpse?.remove();
-  for (const child of [...pages.children]) if (child !== layer) child.remove();
+  // Shown where it is, it would have the browser go through all else that shows, too.
+  pages.append(layer);
+  layer.lastElementChild?.getBoundingClientRect();
+  const { glimpse: former } = editor;
   editor.glimpse = glimpse;
+  for (const child of [...pages.children]) if (child !== layer && child !== former?.layer) child.remove();
+  if (former) await takeAway(former);
+}
+
+/** A picture with thousands of elements goes in turns: at once, that would hold up the window. */
+async function takeAway(picture: QZ_Page): Promise<void> {
+  for (const [index, part] of [...(picture.layer?.getElementsByClassName('layer-part') ?? [])].entries()) {
+    if (index % partsAtOnce === partsAtOnce - 1) await takeTurns();
+    part.remove();
+  }
+  picture.remove();
 }
