@@ -29,6 +29,9 @@ export interface ViewDependent {
   followScale(): void;
 }
 
+/** How many components that are out of view leave the canvas with one frame: the browser styles anew what is in each. */
+const leavingAtOnce = 400;
+
 const nowhere: Box = { x: Number.NaN, y: Number.NaN, width: 0, height: 0 };
 
 /** A page of the project with its components, or a folder that only orders other entries. */
@@ -266,18 +269,21 @@ export class QZ_Page {
     this.drawnArea = drawnArea;
     if (!this.layer) return true;
     const components: Iterable<QZ_Component & Partial<ViewDependent>> = this.childComponents;
-    const [inView, around]: [QZ_Component[], QZ_Component[]] = [[], []];
+    const [inView, around, leaving]: [QZ_Component[], QZ_Component[], QZ_Component[]] = [[], [], []];
     for (const component of components) {
       if (component.isNear === component.isDrawn) {
         if (component.isDrawn) component.followViewport?.();
         else component.hidePlace?.();
-      } else if (component.isDrawn) component.renderIfNear();
+      } else if (component.isDrawn) leaving.push(component);
       else (areOverlapping(component.outerBox, shown) ? inView : around).push(component);
     }
-    if (others < Number.POSITIVE_INFINITY)
-      return this.arrivals.bring(fromMiddle(inView, shown), around.slice(0, others)) && around.length <= others;
+    if (others < Number.POSITIVE_INFINITY) {
+      for (const component of leaving.slice(0, leavingAtOnce)) component.renderIfNear();
+      const areAllThere = this.arrivals.bring(fromMiddle(inView, shown), around.slice(0, others));
+      return areAllThere && around.length <= others && leaving.length <= leavingAtOnce;
+    }
     this.arrivals.await([]);
-    for (const component of [...inView, ...around]) component.renderIfNear();
+    for (const component of [...leaving, ...inView, ...around]) component.renderIfNear();
     return true;
   }
 
