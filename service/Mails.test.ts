@@ -94,6 +94,9 @@ test('whoever has sent a mail that waited and is refused then finds that among t
   const { rooms, mails } = service.inside;
   await rooms.changeRights(() => service.inside.use(AccountChanges).rename(ada.username, 'ada@new.example'));
   const next = await service.signUp(ada.username);
+  const [file = ''] = readdirSync(mails.folder);
+  const written = readFileSync(join(mails.folder, file), 'utf8');
+  writeFileSync(join(mails.folder, `of-earlier-version-${file}`), written.replace(/^Sender: .*$/m, `Sender: ${ada.username}`));
   const anHourAgo = Date.now() / 1000 - 3600;
   for (const name of readdirSync(mails.folder)) utimesSync(join(mails.folder, name), anHourAgo, anHourAgo);
   post.mood = 'ready';
@@ -251,12 +254,16 @@ test('a mail server that takes mails and always hangs up gets each a few times, 
   };
   await letHoursPass(1);
   expect(post.ids.length).toBeGreaterThan(2);
-  await letHoursPass(24 * 12);
-  expect(post.ids.length).toBeLessThan(15);
+  await letHoursPass(24 * 5 - 1);
+  expect([failed.mock.calls.length, post.ids.length < 15]).toEqual([0, true]);
+  await letHoursPass(24 * 5);
   // Mail programs show it once.
   expect(new Set(post.ids)).toEqual(new Set([expect.stringMatching(/^<.+@.+>$/)]));
   expect(readdirSync(outbox)).toEqual([expect.stringMatching(/\.eml\.refused$/)]);
-  expect(failed.mock.calls).toEqual([['ada', expect.stringMatching(/^For five days .* bert@example.com/)]]);
+  expect(failed.mock.calls).toEqual([['ada', expect.stringMatching(/^For five days .* bert@example.com/), expect.any(Number)]]);
+  // By the clock of the disk this one has waited for five days as well, but the server has not been asked yet.
+  mail('cleo@example.com');
+  expect(await mails.fateOf('cleo@example.com', userOf('ada'))).toEqual({ state: 'delayed' });
 });
 
 test('a mail that an earlier version has left in the outbox goes, whatever its subject quotes', async () => {

@@ -25,8 +25,11 @@ type Sender = Pick<UserRow, 'username' | 'accountId'>;
 interface Listener {
   /** `mail` is the name of its file. */
   taken(mail: string): void;
-  /** A user has sent it, who waits no more to hear of it. `accountId` is their address where an earlier version has written the mail. */
-  failed(accountId: string, words: string): void;
+  /**
+   * A user has sent it at this time, who waits no more to hear of it. `accountId` is their address where an earlier version has written the
+   * mail.
+   */
+  failed(accountId: string, words: string, time: number): void;
 }
 
 /** What becomes of the mails of now. */
@@ -46,8 +49,9 @@ const usualPatience = {
 /** Of so many mails the service remembers what has become of them. */
 const mostFates = 10_000;
 const untilNextTry = 5 * 60_000;
+const day = 24 * 60 * 60_000;
 /** A mail that the server has not taken for so long, though it can be reached, is given up, as among mail servers. */
-const longestWait = 5 * 24 * 60 * 60_000;
+const longestWait = 5 * day;
 const untilNextLook = 10_000;
 const refused = '.refused';
 /** What a user may send within an hour, which is room to invite a company of 300 at once; and how many others hear of what they do meanwhile. */
@@ -191,7 +195,7 @@ export class Mails {
     if (this.#underWay.has(file)) return { state: 'delayed' };
     this.#underWay.add(file);
     this.#waiting.delete(file);
-    this.#resting.delete(file);
+    const hasRested = this.#resting.delete(file);
     try {
       const { posted } = await this.#sending(async () => {
         // Some servers take one line at a time, which a look has for a moment.
@@ -212,17 +216,18 @@ export class Mails {
       // Whoever runs the service has deleted it.
       if (writeTime === undefined) return { state: 'delayed' };
       const age = Date.now() - writeTime;
-      const isGivenUp = obstacle === 'mail' && age > longestWait;
+      // The server may have been away for all that time, and now has many to take at once.
+      const isGivenUp = obstacle === 'mail' && hasRested && age >= longestWait;
       if (obstacle === 'refusal' || isGivenUp) {
         const { to, sender } = readMail(file);
         renameSync(file, file + refused);
         const words = isGivenUp ? wordsOfGivingUp(to, reply) : wordsOfRefusal([to], reply);
-        if (sender && age > this.#patience.ofUsers) this.#listener?.failed(sender, words);
+        if (sender && age > this.#patience.ofUsers) this.#listener?.failed(sender, words, writeTime);
         return { state: 'refused', reply };
       }
       if (obstacle === 'server') this.#waiting.add(file);
-      // Each try may bring the mail once more, without a word of the server: it rests for as long as it has waited already.
-      else this.#resting.set(file, Date.now() + age);
+      // Each try may bring the mail once more, without a word of the server: it rests for as long as it has waited already, or until its end.
+      else this.#resting.set(file, Date.now() + Math.min(age, Math.max(day, longestWait - age)));
       this.#tryLater();
       return { state: 'delayed' };
     } finally {

@@ -75,7 +75,7 @@ export class Service {
     this.mailedKeys = new MailedKeys(this.database);
     this.mails = new Mails(join(folder, 'outbox'), report, {
       taken: (mail) => this.lifetime.aborted || this.mailedKeys.begin(mail),
-      failed: (accountId, words) => this.lifetime.aborted || this.use(Alerts).tellOfMail(accountId, words),
+      failed: (...mail) => this.lifetime.aborted || this.use(Alerts).tellOfMail(...mail),
     });
     this.spaces = new Spaces(this.database);
     this.accounts = new Accounts(this.database, this.mails, this.mailedKeys, report);

@@ -54,10 +54,10 @@ export class Alerts {
     this.service.notices.tell(username, ({ user }) => ({ sessionID: '', ...about(user), ...(log && { sender: '', senderName, ...log }) }));
   }
 
-  /** Tells whoever has sent a mail that the mail server does not take it. Mails of earlier versions name an address. */
-  tellOfMail(sender: string, words: string): void {
-    const sql = 'SELECT username FROM users WHERE accountId = $sender OR username = $sender';
-    const { username } = this.database.get<{ username: string }>(sql, { sender }) ?? {};
+  /** Tells whoever has sent a mail that the mail server does not take it. Mails of earlier versions name an address, which others may have now. */
+  tellOfMail(sender: string, words: string, time: number): void {
+    const sql = 'SELECT username FROM users WHERE accountId = $sender OR (username = $sender AND createDate < $time)';
+    const { username } = this.database.get<{ username: string }>(sql, { sender, time }) ?? {};
     if (username) this.tell(username, 'Quazel', { logcmd: refusedMail, logdata: {}, message: cutText(words, longestMessage) });
   }
 

@@ -55,8 +55,8 @@ export const commands: Record<string, Command> = {
     // Whoever has left may know the one, and have chosen the other.
     const team = next && ` ${next.username} runs that team now: its SCIM token has ended, and its single sign-on is worth a look.`;
     const notice = codes && ` ${heir.username} finds among the alerts: “${codes}.”`;
-    const coming = heir && invitedBy(service, heir).filter((userid) => invited.includes(userid));
-    const guests = coming?.length && ` Still invited there: ${coming.join(', ')}. "quazel close" ends that, too.`;
+    const coming = heir && new Set([...invitedBy(service, heir)].flatMap(([id, userid]) => (invited.has(id) ? userid : [])));
+    const guests = coming?.size && ` Still invited there: ${[...coming].join(', ')}. "quazel close" ends that, too.`;
     return `${user.username} is closed.${given ?? advice}${guests || ''}${team ?? ''}${notice ?? ''}`;
   },
 
@@ -89,9 +89,10 @@ function withdrawInvitations({ accounts, database }: Service, address: string): 
   return !accounts.find(address) && database.run('DELETE FROM invitations WHERE userid = ?', address.trim()) > 0;
 }
 
-function invitedBy({ database }: Service, { username }: UserRow): string[] {
-  const sql = 'SELECT DISTINCT lower(userid) AS userid FROM invitations WHERE invitedBy = ? ORDER BY userid';
-  return database.all<{ userid: string }>(sql, username).map(({ userid }) => userid);
+/** The addresses, by the numbers of the invitations. */
+function invitedBy({ database }: Service, { username }: UserRow): Map<number, string> {
+  const sql = 'SELECT rowid AS id, lower(userid) AS userid FROM invitations WHERE invitedBy = ? ORDER BY userid';
+  return new Map(database.all<{ id: number; userid: string }>(sql, username).map(({ id, userid }) => [id, userid]));
 }
 
 /** Private boards stay with their owner. */

@@ -38,12 +38,12 @@ const day = 86_400_000;
 /** What the application asks for. */
 const teamLine = publicAddress ? `\n\nIn Quazel, the address of the team is ${publicAddress.host}` : '';
 
-/** The condition that an inviter could still invite there. */
-const isStanding = (inviter: 'invitedBy' | 'handedBy'): string => `EXISTS (
+/** The condition that an inviter could still invite there, or is even the owner. */
+const isStanding = (inviter: 'invitedBy' | 'handedBy', roles = "'Admin', 'Owner'"): string => `EXISTS (
   SELECT 1 FROM users WHERE username = invitations.${inviter} AND isActive AND (
-    EXISTS (SELECT 1 FROM projectMembers WHERE projectid = invitations.projectid AND userid = username AND type IN ('Admin', 'Owner'))
+    EXISTS (SELECT 1 FROM projectMembers WHERE projectid = invitations.projectid AND userid = username AND type IN (${roles}))
     OR EXISTS (
-      SELECT 1 FROM spaceMembers WHERE userid = username AND type IN ('Admin', 'Owner')
+      SELECT 1 FROM spaceMembers WHERE userid = username AND type IN (${roles})
         AND spaceid = coalesce(invitations.spaceid, (SELECT spaceId FROM projects WHERE id = invitations.projectid))
     )
   )
@@ -150,8 +150,10 @@ export class Members {
     const role = this.#roleOf(shared, userid);
     if (!role || role === 'Owner') throw new Refusal('This user is no longer invited.');
     const secret = createSecret();
-    // All keys that are mailed for an invitation open the first one's hash.
-    const sql = `UPDATE invitations SET hash = coalesce(hash, ?), invitedBy = ? WHERE ${kind}id = ? AND userid = ? AND ${stands} RETURNING hash`;
+    // All keys that are mailed for an invitation open the first one's hash. That of the owner outlasts any administrator who sends it again.
+    const sql = `
+      UPDATE invitations SET hash = coalesce(hash, ?), invitedBy = iif(${isStanding('invitedBy', "'Owner'")}, invitedBy, ?)
+      WHERE ${kind}id = ? AND userid = ? AND ${stands} RETURNING hash`;
     const isInvited = database.transaction(() => {
       const invitation = database.get<{ hash: string }>(sql, hashSecret(secret), by.username, id, userid);
       const join = invitation ? `Open this page within ${linkDays} days to join:\n\n${url}join?key=${secret}\n\nFrom then on it` : 'It';

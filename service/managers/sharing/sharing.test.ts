@@ -132,6 +132,7 @@ test('an administrator who has left comes back neither by an invitation of their
   const roleOf = (name: string) => service.inside.spaces.find({ username: `${name}@elsewhere.example` } as UserRow, 'left')?.permissionType;
   await members.addCollaborator(ada, 'left', bert.username, 'Admin');
   await members.addCollaborator(ada, 'left', 'boss@elsewhere.example', 'Editor');
+  await members.sendSpaceInvite(bert, 'left', '', '', '', { userid: 'boss@elsewhere.example' } as never);
   const ofBoss = lastKey();
   const handed = (await members.getSpaceInviteLink(bert, 'left', 'boss@elsewhere.example')).split('key=')[1] ?? '';
   for (const name of ['one', 'two']) await members.addCollaborator(bert, 'left', `${name}@elsewhere.example`, 'Editor');
