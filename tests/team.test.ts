@@ -335,8 +335,9 @@ test.skipIf(whyNoNetwork)(
     const proof = proofOf(user).Authorization ?? '';
     const batch = String(batchOf('QZ_ProjectManager', 'listDefaultProjects', user, 0, 20, ''));
     const other = await team.startOther();
+    const address = `https://${host}/remote/plain/x`;
     const workOn = async (seconds: number): Promise<{ calls: number[]; others: number[] }> =>
-      JSON.parse(await team.run('ada', 'work-on.mjs', String(seconds), `https://${host}/remote/plain/x`, proof, batch, `${other}about`));
+      JSON.parse(await team.run('ada', 'work-on.mjs', String(seconds), team.processId(), address, proof, batch, `${other}about`));
     /** The time below which nine of ten calls stay. */
     const mostOf = (times: number[]) => times.sort((one, next) => one - next)[Math.floor(times.length * 0.9)] ?? 0;
     // Those of a line are made at once.
@@ -344,7 +345,9 @@ test.skipIf(whyNoNetwork)(
     for (const names of attacks) {
       const strangers = Promise.all(names.map((name) => team.run('eve', 'attack.mjs', name, '12', host)));
       const attack = names.join(', ');
-      const working = workOn(10);
+      // Many quick calls from before would hide the few that wait.
+      for (const name of names) await expect.poll(() => team.log.text).toContain(`Now come ${name}`);
+      const working = workOn(8);
       const seen = { memory: 0, data: 0 };
       let hasEnded = false;
       void strangers.then(() => (hasEnded = true));
@@ -353,7 +356,7 @@ test.skipIf(whyNoNetwork)(
         seen.data = Math.max(seen.data, sizeOfData());
       }
       const { calls, others } = await working;
-      // A machine that has much else to do is slow to everybody, and above all to those who have much to do there.
+      // A machine that has much else to do is slow to everybody.
       expect(mostOf(calls), attack).toBeLessThan(Math.max(100, 6 * mostOf(others)));
       // The service itself takes up to 330 MB, and the thread of strangers may take 512 besides what it has only just made: the faster
       // the machine, the more of that. What is received or not yet sent would take more than a gigabyte.

@@ -74,6 +74,7 @@ const attacks = {
 };
 
 const [lines, attack] = attacks[name] ?? [0, pause];
+console.log(`Now come ${name}`);
 const goOn = async () => {
   while (Date.now() < end) await attack();
 };

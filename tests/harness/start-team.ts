@@ -83,6 +83,8 @@ export async function startTeam<Name extends string>(names: readonly Name[], set
       await once(stderr as Readable, 'data');
       return `https://${otherHost}/`;
     },
+    /** The process of the service. */
+    processId: () => String(service.pid),
     /** The memory that the service takes, in MB. */
     async memory(): Promise<number> {
       const [, size] = /VmRSS:\s+(\d+)/.exec(await readFile(`/proc/${service.pid}/status`, 'utf8')) ?? [];
