@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { SheetLayout } from '#contract/main/sheets.ts';
 import type { Asker } from './asker.ts';
 import { sheetOperations } from './sheets.ts';
@@ -14,13 +14,14 @@ class SheetWindow {
   constructor(
     private readonly begun: string[],
     readonly whenFrameHangs: () => Promise<void>,
+    readonly whenTrue: () => Promise<void>,
   ) {}
 
   async evaluate(script: string): Promise<unknown> {
     if (script === 'endWaiting()') return this.end({ ...layout, isWhole: false });
     const [, sheet = ''] = /"layers":\["(.*?)"\]/.exec(script) ?? [];
     this.begun.push(sheet);
-    if (sheet !== 'hangs') return layout;
+    if (sheet !== 'hangs') return this.whenTrue().then(() => layout);
     return new Promise((resolve, reject) => {
       this.end = (shown) => (shown ? resolve(shown) : reject(new Error('The window has closed')));
     });
@@ -31,15 +32,14 @@ class SheetWindow {
     this.end();
   }
 
-  whenTrue = async () => {};
   makeTransparent = async () => {};
   takePicture = async () => ({ bytes: new Uint8Array([1]), isWhole: true });
 }
 
-function openPress(whenFrameHangs = () => new Promise<void>(() => {})) {
+function openPress(whenFrameHangs = () => new Promise<void>(() => {}), step = async () => {}) {
   const windows: SheetWindow[] = [];
   const begun: string[] = [];
-  const openWindow = async () => windows[windows.push(new SheetWindow(begun, whenFrameHangs)) - 1];
+  const openWindow = async () => windows[windows.push(new SheetWindow(begun, whenFrameHangs, step)) - 1];
   const asker = { shell: { openWindow } } as unknown as Asker;
   const draw = (sheet: string, id = sheet, of = project) =>
     sheetOperations.drawSheet(asker, of, { layers: [sheet] }, { type: 'png', scale: 1 }, id);
@@ -66,4 +66,14 @@ test('a drawing that nobody waits for ends, and no other', async () => {
 test('a sheet is drawn without what hangs on it', async () => {
   const { draw } = openPress(async () => {});
   expect(await draw('hangs', '', { ...project, id: 'another' })).toMatchObject({ ...layout, isWhole: false });
+});
+
+test('on a slow computer a window that gets on with its work is not taken for one that hangs', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { draw, closed } = openPress(undefined, () => new Promise((resolve) => setTimeout(resolve, 60_000)));
+  const drawn = draw('large', '', { ...project, id: 'slow' });
+  await vi.advanceTimersByTimeAsync(130_000);
+  expect(closed()).toEqual([false]);
+  expect(await drawn).toMatchObject(layout);
 });

@@ -17,7 +17,7 @@ import type { Implementation } from './asker.ts';
 
 /** How long the hidden window waits for another sheet. */
 const idleTime = 60_000;
-/** A window that takes longer for one sheet hangs. */
+/** A window that takes longer for one step of its work hangs. */
 const longest = 90_000;
 const pixelsPerInch = 96;
 /** The scale of what is printed as a picture. */
@@ -54,6 +54,7 @@ async function draw(window: AppWindow, project: SheetProject, sheet: Sheet, form
   window.whenFrameHangs(shown.signal).then(giveUp).catch(console.error);
   try {
     const layout = (await window.evaluate(`showSheet(${JSON.stringify(project)}, ${JSON.stringify(sheet)})`)) as SheetLayout;
+    endAfter(longest);
     if (sheet.isOnPages) return { ...layout, ...(await printPages(window, layout)) };
     const { isWhole, ...file } = await capture(window, layout, format);
     return { ...layout, ...file, isWhole: layout.isWhole && isWhole };
@@ -83,6 +84,7 @@ function inTurn<Result>(
     try {
       const window = await windowFor(shell, project);
       signal?.throwIfAborted();
+      endAfter(longest);
       return await work(window);
     } finally {
       endAfter(idleTime);
@@ -138,6 +140,7 @@ async function capture(
   for (const part of (await window.evaluate('partsToPhotograph()')) as WindowBounds[]) {
     const { bytes } = await window.takePicture(part, possibleScale(part, photographScale));
     photographs.push(`data:image/png;base64,${bytes.toString('base64')}`);
+    endAfter(longest);
   }
   if (photographs.length > 0) await window.evaluate(`layPhotographs(${JSON.stringify(photographs)})`);
   const margins = { marginTop: 0, marginRight: 0, marginBottom: 0, marginLeft: 0 };
