@@ -50,9 +50,12 @@ export class QZ_Main extends withOperations(
     if (consumeUrlFlag('joinmeeting') && (await (await import('./start-dashboard-push.ts')).answerPushedCall(this))) return;
     const { atelionController, dashboardController } = this;
     const isLeaving = !this.OFFLINE && this.workspaceHost.start();
+    // In the body itself, all that comes after the mark would go with it: notices, questions and frames.
+    const cover = document.createElement('div');
+    cover.style.display = 'contents';
     // A user of the new layout sees no dashboard on the way there.
     if (!isKnownAsClassic()) {
-      render(startingMark, document.body);
+      render(startingMark, document.body.appendChild(cover));
       if (await isLeaving) return;
     }
     showLeftNotice();
@@ -63,6 +66,7 @@ export class QZ_Main extends withOperations(
     // What comes at once is drawn with the window, and not after it.
     await Promise.race([opened, new Promise((resolve) => setTimeout(resolve, 100))]);
     new DashboardWindow(this, document.body);
+    cover.remove();
     this.followNetwork();
     void this.checkVersion();
     void this.checkAppOpenedFromWire();
