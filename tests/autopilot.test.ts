@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { scriptedCall } from '#service/ai/model/startTestModel.ts';
 import { ask } from './harness/ask.ts';
+import { glimpse } from './harness/glimpse.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { openWorkspace, row } from './harness/open-workspace.ts';
 import { photograph } from './harness/photograph.ts';
@@ -201,8 +202,8 @@ test('a co-editor sees where it works, and a picture that came with the goal is 
   await (await choosing).setFiles({ name: 'a.png', mimeType: 'image/png', buffer: Buffer.from(png, 'base64') });
   await editor.locator('#qzHalvoroInput').fill('Put this picture into the library');
   await photograph(editor, 'armed');
-  await editor.keyboard.press('Enter');
-  await grace.locator('.qz-cursor', { hasText: 'Veka' }).waitFor();
+  // Its cursor goes when it has done its work, which may be soon.
+  await glimpse(grace, 'Ada · Veka', () => editor.keyboard.press('Enter'));
   await photograph(grace, 'grace');
   await editor.locator('.autopilot-summary').waitFor();
   await editor.getByRole('button', { name: /^a(\.png)?$/ }).waitFor();

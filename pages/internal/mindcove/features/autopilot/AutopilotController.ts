@@ -1,6 +1,7 @@
 import { html, nothing, render } from 'lit';
 import { icon } from '#common/icons.ts';
 import { requireAI } from '#common/utils/ai.ts';
+import { focusedElement } from '#common/utils/focus.ts';
 import type { Point } from '#common/utils/geometry.ts';
 import { inNextFrame } from '#common/utils/next-frame.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
@@ -90,7 +91,9 @@ export class AutopilotController {
   arm(): void {
     if (!this.available()) return;
     const { chat } = this;
-    chat.openChat();
+    // A menu that the user has opened while this was loading would close with the focus.
+    const isInMenu = chat.isOpen && focusedElement()?.closest('[popover]');
+    if (!isInMenu) chat.openChat();
     if (this.armed) return;
     // One of them has the composer at a time.
     if (chat.activeSkill) chat.applySkill(null);
@@ -99,7 +102,7 @@ export class AutopilotController {
     this.armed = true;
     chat.view.box.hint = PLACEHOLDER;
     chat.view.renderNow();
-    chat.view.box.focus();
+    if (!isInMenu) chat.view.box.focus();
   }
 
   /** A run under way goes on. */

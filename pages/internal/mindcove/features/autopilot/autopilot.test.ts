@@ -1,6 +1,6 @@
 import '#styles/index.css';
 import { expect, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page as screen, userEvent } from 'vitest/browser';
 import { shell } from '#common/shell.ts';
 import type { PilotAction, PilotReply, PilotView } from '#contract/ai/autopilot.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
@@ -57,6 +57,14 @@ const remove = (refOf: (name: string) => string, view: PilotView, name: string):
   view.done.at(-1)?.includes(`Note "${name}"`) && view.done.at(-1)?.includes('selected')
     ? { do: 'key', keys: 'Delete' }
     : { do: 'click', ref: refOf(`Note "${name}"`) };
+
+test('a menu that the user opens while the autopilot is still loading stays', async () => {
+  const { pilot } = await openPilot(() => ({ do: 'done' }));
+  pilot.disarm();
+  await screen.getByRole('button', { name: 'Add', exact: true }).click();
+  pilot.arm();
+  expect([pilot.armed, document.querySelector('.qz-menu')?.textContent]).toEqual([true, expect.stringContaining('Add image')]);
+});
 
 test('a removal is asked about each time, and what the user does not allow does not happen', async () => {
   const { pilot, page, press, end, said, views } = await openPilot((view, refOf) => {
