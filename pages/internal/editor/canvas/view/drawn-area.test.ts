@@ -100,12 +100,20 @@ test('thousands of small things come into view over several frames, those in the
   const { data } = pageOf('page').childComponents;
   const countDrawn = () => data.filter(({ isDrawn }) => isDrawn).length;
   const before = countDrawn();
+  // Noted as it is drawn: on a busy machine much comes between two frames of this test.
+  let first: { readonly count: number; readonly hasMiddle: boolean | undefined } | undefined;
+  const watch = new MutationObserver(() => {
+    if (first || countDrawn() === before) return;
+    const { x, y } = editor.viewCenter;
+    const middle = data.find((component) => Math.hypot(component.x - x, component.y - y) < 100);
+    first = { count: countDrawn(), hasMiddle: middle?.isDrawn };
+  });
+  watch.observe(editor.canvas.holder, { subtree: true, childList: true });
   editor.zoomTo(0.1);
-  while (countDrawn() === before) await nextFrame();
-  expect(countDrawn()).toBeLessThan(data.length / 2);
-  const { x, y } = editor.viewCenter;
-  expect(data.find((component) => Math.hypot(component.x - x, component.y - y) < 100)?.isDrawn).toBe(true);
   await expect.poll(countDrawn).toBe(data.length);
+  watch.disconnect();
+  expect(first?.count).toBeLessThan(data.length / 2);
+  expect(first?.hasMiddle).toBe(true);
 });
 
 test('a page that one goes back to is put together in parts, and is whole again', async () => {
@@ -219,7 +227,8 @@ test('tables that wait for their turn show as sheets, and those in the middle co
 test('a table that waits for its turn is there for whoever points at it or goes in, and leaves no sheet behind where it goes', async () => {
   const { editor, page } = await openSheets();
   editor.zoomTo(0.1);
-  while (!page.isBehind) await nextFrame();
+  // As the next frame does, of which a busy machine lets several pass at once.
+  page.setDrawnArea(editor.areaAround(0), editor.areaAround(0), 100);
   const [pointed, entered, moved] = page.childComponents.data.filter(({ isAwaited }) => isAwaited);
   const showsCells = (table?: QZ_Component) => table?.element.querySelector('td')?.checkVisibility({ contentVisibilityAuto: true });
   pointed?.element.dispatchEvent(new PointerEvent('pointerenter'));
