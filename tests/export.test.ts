@@ -90,6 +90,8 @@ async function exportAsVisitor(app: Application, user: UserRecord, id: string): 
   await visitor.goto(`${await app.serviceUrl()}view/${id}`);
   await choose(visitor, 'PDF…');
   await inDialog(visitor, 'Export');
+  // A long document takes its time before it can be downloaded.
+  await visitor.getByRole('dialog').getByRole('button', { name: 'Download', exact: true }).waitFor();
   const [saved] = await Promise.all([visitor.waitForEvent('download'), inDialog(visitor, 'Download')]);
   return saved.path();
 }
