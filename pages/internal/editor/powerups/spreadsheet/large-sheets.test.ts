@@ -41,9 +41,9 @@ const values: readonly CellValue[] = [
 
 const read = (text: string) => readSheet(sheetForm.read(text));
 
-test('cells that are written into the stored text are there as if all of it had been read and written', () => {
+test.each([5, 6, 7, 8])('cells written into the stored text are there as if all of it had been read and written (%i)', (seed) => {
   vi.spyOn(Date, 'now').mockReturnValue(1);
-  const { next, pick } = randomNumbers(5);
+  const { next, pick } = randomNumbers(seed);
   const spreadsheet = new QZ_Spreadsheet_ID();
   const thorough = Object.create(spreadsheet, { partlyRead: { value: undefined } });
   const anyCell = () => getCellId(next(7), next(5));
@@ -86,7 +86,7 @@ test('cells that are written into the stored text are there as if all of it had 
     return written;
   };
   let base = sheetForm.write(readSheet({ rows: 50, cols: 5 }));
-  for (let time = 0; time < 400; time++) {
+  for (let time = 0; time < 100; time++) {
     if (time % 50 === 49) {
       const sheet = read(base);
       spreadsheetChanges.movelines(sheet, { axis: pick(['rows', 'cols']), at: 0, to: 2 });
