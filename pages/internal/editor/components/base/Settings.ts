@@ -131,11 +131,12 @@ export abstract class Settings<C extends QZ_Component> implements SettingsHolder
     if (typeof last === 'boolean' || this.components.length < 2) return last as Value;
     const nameIn = (kind: C) => (names as string[]).find((name) => name in kind && !this.hides(kind, name));
     const differs = (components: readonly C[]) => {
-      const name = nameIn(components[0] as C) as keyof C | undefined;
+      const [first] = components as [C];
+      const name = nameIn(first);
       if (name === undefined) return false;
+      const isStored = name in first.defaults;
       let former: unknown = last;
-      for (const component of components) {
-        const value = component[name];
+      for (const { [name]: value } of (isStored ? storedOf(components) : components) as readonly Stored[]) {
         // Of thousands, nearly all have the very value of the one before.
         if (value !== former && !isSame(shown(value), last)) return true;
         former = value;
@@ -148,9 +149,12 @@ export abstract class Settings<C extends QZ_Component> implements SettingsHolder
 
   /** What thousands have in common is found out once for all parts, until one has another value: a drag leaves that as it is. */
   protected known<Found>(what: string, find: () => Found): Found {
-    const all = knownOf(this.components);
-    if (!all.has(what)) all.set(what, find());
-    return all.get(what) as Found;
+    return knownOf(this.components, what, find);
+  }
+
+  /** The values of the components that have this property. */
+  protected storedWith(name: string): readonly Stored[] {
+    return byKind(this.components).flatMap((components) => (components[0] && name in components[0] ? storedOf(components) : []));
   }
 
   private connect<Value>(
@@ -185,13 +189,21 @@ export abstract class Settings<C extends QZ_Component> implements SettingsHolder
 
 const knownLists = new WeakMap<object, { readonly at: number; readonly found: Map<string, unknown> }>();
 
-function knownOf(components: object): Map<string, unknown> {
-  const known = knownLists.get(components);
-  if (known?.at === valuesAt()) return known.found;
-  const found = new Map<string, unknown>();
-  knownLists.set(components, { at: valuesAt(), found });
-  return found;
+function knownOf<Found>(components: object, what: string, find: () => Found): Found {
+  let known = knownLists.get(components);
+  if (known?.at !== valuesAt()) {
+    known = { at: valuesAt(), found: new Map() };
+    knownLists.set(components, known);
+  }
+  if (!known.found.has(what)) known.found.set(what, find());
+  return known.found.get(what) as Found;
 }
+
+type Stored = Readonly<Record<string, unknown>>;
+
+/** The values of each. With thousands, the way to them through the components takes several times as long as to compare them. */
+const storedOf = (components: readonly QZ_Component[]): readonly Stored[] =>
+  knownOf(components, 'stored', () => components.map(({ e2xml }) => e2xml.settings.properties));
 
 /** What was sorted, as each control asks for it. */
 const sorted = new WeakMap<object, readonly object[][]>();

@@ -79,9 +79,10 @@ export class QZ_FontSettings2 extends SettingsPart<
   private get families(): readonly string[] {
     const fonts = this.known('fonts', () => {
       const found: FontChoice[] = [];
-      const isFound = (font: FontChoice) =>
-        found.some(({ fontType, isGoogleFontUsed }) => fontType === font.fontType && isGoogleFontUsed === font.isGoogleFontUsed);
-      for (const component of this.written) if (!isFound(component)) found.push(component);
+      const isSameFont = (one: FontChoice | undefined, other: FontChoice) =>
+        one?.fontType === other.fontType && one?.isGoogleFontUsed === other.isGoogleFontUsed;
+      for (const font of this.storedWith('fontType') as readonly FontChoice[])
+        if (!isSameFont(found.at(-1), font) && !found.some((known) => isSameFont(known, font))) found.push(font);
       return found;
     });
     // A font that comes later makes another family of the same choice.
