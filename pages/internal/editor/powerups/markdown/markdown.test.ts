@@ -4,6 +4,7 @@ import { userEvent } from 'vitest/browser';
 import { mergePlainWords } from '#common/utils/merge-words.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import { randomNumbers } from '#editor/testing/random-edits.ts';
+import { timeWorked } from '#editor/testing/time-worked.ts';
 import type { StoredPage } from '../../store/ProjectStore.ts';
 import { parseMarkdown } from '../markdown.ts';
 import { samples } from './help.ts';
@@ -240,16 +241,14 @@ test.each([
   ['quotes in quotes', '>'],
   ['pictures without an end', '!['],
   ['calls', '!'],
-])('a long text of nothing but %s stops no window, and shows as it was typed', (_, sign) => {
+])('a long text of nothing but %s stops no window, and shows as it was typed', async (_, sign) => {
   const words = (markup: string) => new DOMParser().parseFromString(markup, 'text/html').body.textContent.trim().length;
-  const read = (text: string) => {
-    const begin = performance.now();
-    const counts = [words(markdownToHTML(text)), words(parseMarkdown(text))];
-    return { counts, time: performance.now() - begin };
-  };
+  const read = (text: string) => [words(markdownToHTML(text)), words(parseMarkdown(text))];
   const text = sign.repeat(100_000 / sign.length);
-  const { counts, time } = read(text);
+  let counts: readonly number[] = [];
+  const time = await timeWorked(() => (counts = read(text)));
   expect(counts).toEqual([text.trim().length, text.trim().length]);
-  // However busy the machine is, an ordinary text takes its time there too.
-  expect(time).toBeLessThan(40 * read('Some **words**, and a [link](https://a.example).\n\n'.repeat(2000)).time);
+  // An ordinary text takes its time, too, on a slow machine.
+  const ordinary = 'Some **words**, and a [link](https://a.example).\n\n'.repeat(2000);
+  expect(time).toBeLessThan(40 * (await timeWorked(() => read(ordinary))));
 });

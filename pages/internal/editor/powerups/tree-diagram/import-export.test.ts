@@ -4,6 +4,7 @@ import { expect, test } from 'vitest';
 import { parseDelimited } from '#common/utils/csv.ts';
 import { normalizeNode, type Seed, serializeNode } from '#contract/powerups/tree-diagram.ts';
 import { flavours } from '#contract/powerups/tree-flavours.ts';
+import { timeWorked } from '#editor/testing/time-worked.ts';
 import { buildExport } from './export/formats.ts';
 import { pruneTree, type TreeImportProblem } from './import/imported.ts';
 import { readTreeSource } from './import/read-tree-source.ts';
@@ -108,20 +109,16 @@ test('cells of delimited text are what another reader finds in them', () => {
 
 const peopleAnd = (managerOf: (index: number) => string) =>
   `Name,Manager\n${Array.from({ length: 60_000 }, (_, index) => `P${index},${managerOf(index)}\n`).join('')}`;
-const timeToRead = (text: string) => {
-  const begin = performance.now();
-  readTreeSource(text);
-  return performance.now() - begin;
-};
+const timeToRead = (text: string) => timeWorked(() => readTreeSource(text));
 
 test.each([
   ['very many columns', 'a,b\n'.repeat(2) + '",'.repeat(25_000)],
   ['people of one name', `Name,Manager\n${'Ada,Ada\n'.repeat(60_000)}`],
   ['a long chain of command', peopleAnd((index) => `P${index + 1}`)],
   ['blanks between addresses', `https://a.example/${' '.repeat(100_000)}b`],
-])('%s stop no window', (_, text) => {
-  // However busy the machine is, an ordinary table takes its time there too.
-  expect(timeToRead(text)).toBeLessThan(10 * timeToRead(peopleAnd(() => 'P0')));
+])('%s stop no window', async (_, text) => {
+  // An ordinary table takes its time, too, on a slow machine.
+  expect(await timeToRead(text)).toBeLessThan(10 * (await timeToRead(peopleAnd(() => 'P0'))));
 });
 
 test('pruning keeps what is nearest to the root', () => {
