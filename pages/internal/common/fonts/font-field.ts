@@ -6,6 +6,7 @@ import type { Property } from '../widgets/fields/property.ts';
 import { LongList } from '../widgets/lists/long-list.ts';
 import { closePopover, openPopover, popoverElement } from '../widgets/popover.ts';
 import { skeleton } from '../widgets/progress.ts';
+import { fontSample } from './font-sample.ts';
 import { quotedFamily, whenSheetReady } from './local-fonts.ts';
 import { fetchWebFamilies } from './web-fonts.ts';
 
@@ -53,10 +54,8 @@ function pickFont(anchor: HTMLElement, present: string | undefined, take: (famil
   };
   const row = ({ family, title }: Row) => {
     if (title) return html`<h3 class="qz-group-head">${title}</h3>`;
-    if (family) void whenSheetReady(family);
-    const style = family ? inFamily(family) : nothing;
     return html`<button type="button" class="qz-row" aria-current=${family === present ? 'true' : nothing} @click=${() => choose(family)}>
-      <span class="qz-clip" style=${style}>${family || whenEmpty}</span>
+      ${family ? fontSample(family) : html`<span class="qz-clip">${whenEmpty}</span>`}
     </button>`;
   };
   const list = new LongList<Row>({ label: 'Fonts', item: row, key: (each) => JSON.stringify(each) }, lifetime);

@@ -1,4 +1,8 @@
+import '#styles/index.css';
+import wideFont from '@fontsource/jetbrains-mono/files/jetbrains-mono-latin-400-normal.woff2?url';
+import { render } from 'lit';
 import { expect, test, vi } from 'vitest';
+import { fontSample } from './font-sample.ts';
 import { loadFonts } from './local-fonts.ts';
 
 const widthIn = (family: string) => {
@@ -15,4 +19,17 @@ test('a text can be measured in a font as soon as it has loaded', async () => {
   await expect.poll(() => widthIn('Caveat')).toBeLessThan(before);
   expect(document.fonts.check('700 1em "Caveat"')).toBe(true);
   expect(await loadFonts([])).toBe(true);
+});
+
+test('a list shows a web font in its own letters, and the page, which would lay out all its texts anew, never hears of it', async () => {
+  const face = { url: new URL(wideFont, location.href).href, weight: '400', style: 'normal' };
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async () => Response.json({ faces: [face] }));
+  render(fontSample('Wide Letters'), document.body);
+  await expect.poll(() => document.querySelector('.qz-sample')?.textContent).toBe('Wide Letters');
+  const picture = new Image();
+  [, picture.src = ''] = /url\((.+)\)/.exec(document.querySelector('.qz-sample')?.getAttribute('style') ?? '') ?? [];
+  await picture.decode();
+  // Each letter of that font is 0.6 times as wide as it is high, and after the last there is room for half of one.
+  expect(picture.width).toBe(Math.ceil((12 * 0.6 + 0.5) * 17 * devicePixelRatio));
+  expect([...document.fonts].map(({ family }) => family)).not.toContain('Wide Letters');
 });

@@ -221,11 +221,15 @@ async function loadFamily(family: string): Promise<unknown> {
   });
 }
 
-/** Whether texts in a font are drawn in its own letters. The browser says so of every family that no style sheet has named yet. */
-export function isFontThere(family: string, weight = 400): boolean {
+/** Whether the page has heard of a family, be it by a style sheet or a face. */
+export function isFontNamed(family: string): boolean {
   const name = quotedFamily(family);
-  return [...document.fonts].some((face) => quotedFamily(face.family) === name) && document.fonts.check(`${weight} 1em ${name}`);
+  return [...document.fonts].some((face) => quotedFamily(face.family) === name);
 }
+
+/** Whether texts in a font are drawn in its own letters. The browser says so of every family that the page has not heard of. */
+export const isFontThere = (family: string, weight = 400): boolean =>
+  isFontNamed(family) && document.fonts.check(`${weight} 1em ${quotedFamily(family)}`);
 
 /**
  * Loads fonts for a page on which much is written. The browser lays out each of its texts anew whenever it hears of another family, and, while some

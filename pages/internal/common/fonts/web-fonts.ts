@@ -20,12 +20,16 @@ export function fetchWebFamilies(): Promise<WebFamily[]> {
 
 /** Makes a family known to the page, perhaps by another name. Its files load when a text needs them; one that the directory lacks may be the system's. */
 export async function addWebFamily(family: string, name: string = family): Promise<[face: FontFace, url: string][]> {
-  const { faces } = await ask<{ faces: WebFace[] }>(`${facesPath}?${new URLSearchParams({ family })}`);
-  return faces.map(({ url, ...descriptors }) => {
+  return (await fetchWebFaces(family)).map(({ url, ...descriptors }) => {
     const face = new FontFace(name, `url(${JSON.stringify(url)})`, { ...descriptors, display: 'swap' });
     document.fonts.add(face);
     return [face, url];
   });
+}
+
+/** The font files of a family; none where the directory lacks it. */
+export async function fetchWebFaces(family: string): Promise<WebFace[]> {
+  return (await ask<{ faces: WebFace[] }>(`${facesPath}?${new URLSearchParams({ family })}`)).faces;
 }
 
 async function ask<Answer>(path: string): Promise<Answer> {

@@ -1,7 +1,8 @@
 import { matchesSearch } from '#contract/search.ts';
 import './fonts.css';
 import { html, nothing, render, type TemplateResult } from 'lit';
-import { defaultFont, type FontChoice, fontFamilyOf, listedFonts, quotedFamily, whenSheetReady } from '#common/fonts/local-fonts.ts';
+import { fontSample } from '#common/fonts/font-sample.ts';
+import { defaultFont, type FontChoice, fontFamilyOf, listedFonts, whenSheetReady } from '#common/fonts/local-fonts.ts';
 import { icon } from '#common/icons.ts';
 import { problemText } from '#common/problems.ts';
 import { pickFiles } from '#common/utils/pick-files.ts';
@@ -12,7 +13,6 @@ import { closePopover, openPopover } from '#common/widgets/popover.ts';
 import { busyLine, skeleton } from '#common/widgets/progress.ts';
 import { alert } from '#common/widgets/questions.ts';
 import { tabs } from '#common/widgets/tabs.ts';
-import { inlineStyle } from '../../components/base/properties.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { type FontTab, fontTabs } from './collection.ts';
 import type { ChosenFont, FontController } from './FontController.ts';
@@ -116,15 +116,13 @@ export class FontPanel {
     return html`<p class="qz-quiet">${this.directoryProblem}</p><button class="qz-btn" @click=${() => this.showTab('Google')}>Try again</button>`;
   }
 
-  /** A family loads when its row comes into view. */
   private row(font: ChosenFont): TemplateResult {
     const family = fontFamilyOf(font);
-    void whenSheetReady(family);
     const canDelete = !font.isGoogleFontUsed && this.fonts.customFonts.has(family);
     const remove = () => this.fonts.deleteCustomFontHandler(family);
     return html`<div class="fonts-row">
       <button class="qz-row" aria-current=${font.fontType === this.current ? 'page' : nothing} @click=${() => this.choose(font)}>
-        <span class="qz-clip" style=${inlineStyle({ fontFamily: `${quotedFamily(family)}, sans-serif` })}>${family}</span>
+        ${fontSample(family)}
       </button>
       ${canDelete ? html`<button class="qz-tool" aria-label="Delete ${family}" @click=${remove}>${icon('trash')}</button>` : nothing}
     </div>`;
