@@ -40,9 +40,9 @@ test('thousands of things lie above each other as they should, whatever is moved
   page.setOrder(page.childComponents.toArray().reverse());
   await expect.poll(seen).toEqual(order(high, middle, low));
 
-  middle.liftOver(count);
+  middle.liftOver(true);
   expect(seen()).toEqual(order(middle, high, low));
-  middle.liftOver(0);
+  middle.liftOver(false);
   low.showInFront(true);
   expect(seen()).toEqual(order(low, high, middle));
   low.showInFront(false);

@@ -45,8 +45,8 @@ export class LayerParts {
       }
     }
     // Whatever is carried apart from them lies among them by its own place.
-    for (const [index, { layerPart: part }] of order.entries())
-      if (part && part !== order[index + 1]?.layerPart) part.element.style.zIndex = String(index + 1);
+    for (const [index, { layerPart: part, level }] of order.entries())
+      if (part && part !== order[index + 1]?.layerPart) part.element.style.zIndex = String(level);
   }
 
   private addPart(): LayerPart {
@@ -61,7 +61,7 @@ export class LayerParts {
 const positionOf = (component: QZ_Component | undefined): number => component?.layerPart?.position ?? 0;
 
 /** The indexes of as many numbers as possible of which none is smaller than the one before. */
-function longestRise(numbers: readonly number[]): Set<number> {
+export function longestRise(numbers: readonly number[]): Set<number> {
   /** Where the rise of each length ends that ends lowest, and what comes before each number in its own. */
   const ends: number[] = [];
   const before: number[] = [];

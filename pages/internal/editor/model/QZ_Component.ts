@@ -9,6 +9,7 @@ import type { EditorController } from '../canvas/EditorController.ts';
 import { uprightBox } from './box-around.ts';
 import type { Handle } from './Handle.ts';
 import type { LayerPart } from './LayerParts.ts';
+import { overAll } from './levels.ts';
 import { QZ_ComponentXML } from './QZ_ComponentXML.ts';
 import type { QZ_Page } from './QZ_Page.ts';
 import { isRoomInFrame, renderGuarded, renderSoon } from './render-queue.ts';
@@ -289,9 +290,9 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   isDrawn = true;
   /** Whether only its place shows, as others are drawn before it. */
   isAwaited = false;
-  /** The position in the stack, 1 for the bottom. */
-  private level = 0;
-  /** How many places the element shows above its position, as while it is dragged. */
+  /** How high it lies in the stack; 0 until it has its place there. */
+  level = 0;
+  /** How far the element shows above its level, as while it is dragged. */
   private lift = 0;
   /** What its frame leaves of it. */
   private clipPath = '';
@@ -545,10 +546,10 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
     if (this.canvasElement) this.canvasElement.style.zIndex = String(level + this.lift);
   }
 
-  /** Shows it above as many others, or where it lies again. Nothing is stored. */
-  liftOver(count: number): void {
-    this.lift = count;
-    if (this.canvasElement) this.canvasElement.style.zIndex = String(this.level + count);
+  /** Shows it over all others, or where it lies again. Nothing is stored. */
+  liftOver(isLifted: boolean): void {
+    this.lift = isLifted ? overAll : 0;
+    if (this.canvasElement) this.canvasElement.style.zIndex = String(this.level + this.lift);
     this.lieInLayer();
   }
 

@@ -4,6 +4,7 @@ import type { PageFrames } from '../components/sections/PageFrames.ts';
 import { Arrivals, isLarge } from './Arrivals.ts';
 import { ConnectorIndex } from './ConnectorIndex.ts';
 import { LayerParts } from './LayerParts.ts';
+import { levelsOf } from './levels.ts';
 import { OrderedList } from './OrderedList.ts';
 import type { QZ_Component } from './QZ_Component.ts';
 import { QZ_GroupManager } from './QZ_GroupManager.ts';
@@ -300,9 +301,16 @@ export class QZ_Page {
     this.frames?.clip.markAll();
   }
 
+  /** Gives the components their levels. */
+  stack(): void {
+    const { data } = this.childComponents;
+    const levels = levelsOf(data.map(({ level }) => level));
+    for (const [index, component] of data.entries()) component.stackAt(levels[index] as number);
+  }
+
   /** Lays the elements above each other. Moving them within the layer would load the frames in them anew. */
   renderNow(): void {
-    for (const [index, component] of this.childComponents.data.entries()) component.stackAt(index + 1);
+    this.stack();
     this.parts?.arrange(this.childComponents.data);
     // What they are joined to may have come or gone, and a group may have other members.
     this.connections.updateAllConnections();

@@ -63,13 +63,13 @@ async function drawGlimpse(editor: WritableEditor, page: QZ_Page, { boxes, textW
   // The page itself may have come, or another.
   const isAwaited = () => editor.page === page && page.outline === boxes;
   if (!isAwaited()) return;
+  glimpse.stack();
   const components = [...glimpse.childComponents];
   for (const component of components) {
     if ('embedLoaded' in component) {
       // What has a frame would begin twice. Of tables and the like the places show.
       component.isDrawn = false;
       component.showPlace?.();
-      component.stackAt(glimpse.childComponents.getItemIndex(component));
       glimpse.removeComponent(component.eid);
     }
     // What a connector joins may lie out of view: it shows as it was stored, like one that joins nothing.

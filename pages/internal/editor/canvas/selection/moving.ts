@@ -128,9 +128,9 @@ function liftDragged(editor: EditorController): () => void {
   const dragged = new Set(qz_main.IDEAMODE ? editor.draggedComponents.filter(({ SECTION }) => !SECTION) : []);
   const isOnTop = all.slice(all.findIndex((component) => dragged.has(component))).every((component) => dragged.has(component));
   const lifted = isOnTop || (editor.page?.isInParts && dragged.size > mostLifted) ? [] : dragged;
-  for (const component of lifted) component.liftOver(all.length);
+  for (const component of lifted) component.liftOver(true);
   return () => {
-    for (const component of lifted) component.liftOver(0);
+    for (const component of lifted) component.liftOver(false);
   };
 }
 

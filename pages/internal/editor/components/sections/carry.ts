@@ -1,3 +1,4 @@
+import { overAll } from '../../model/levels.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { followers } from '../../model/render-queue.ts';
 import { isFrame } from './holding.ts';
@@ -22,7 +23,7 @@ export function carryContents(frame: QZ_Component, components: readonly QZ_Compo
     return carrier;
   };
   const contents = drawn.filter((component) => !isFrame(component));
-  const carriers = [carry(drawn.filter(isFrame)), carry(contents, qz_main.IDEAMODE ? page?.childComponents.size() : 0)];
+  const carriers = [carry(drawn.filter(isFrame)), carry(contents, qz_main.IDEAMODE ? overAll : 0)];
   for (const component of drawn) component.carriedBy = offset;
   const follower = {
     followed: [frame],
