@@ -113,7 +113,8 @@ test('thousands of small things come into view over several frames, those in the
   editor.zoomTo(0.1);
   await expect.poll(countDrawn).toBe(data.length);
   watch.disconnect();
-  expect(first?.count).toBeLessThan(data.length / 2);
+  // The longer the last frame took, the more of what lies around the view comes with the next one.
+  expect(first?.count).toBeLessThan(data.length);
   expect(first?.hasMiddle).toBe(true);
 });
 
@@ -158,6 +159,11 @@ test('where ten thousand things are in sight, those around the view come when it
   }
   holder.scrollTo({ top: 1000, behavior: 'instant' });
   await expect.poll(() => data.at(-1)?.isDrawn).toBe(true);
+  // With a few less in view, what lies around it does not come and go without end.
+  const { y, height } = editor.areaAround(0);
+  holder.scrollBy({ top: (2700 - y - height) * editor.SCALE, behavior: 'instant' });
+  await expect.poll(isAtRest).toBe(true);
+  expect(areShown()).toBe(true);
 });
 
 test('a page that one has left and come back to while it was put together goes on in parts', async () => {

@@ -1,5 +1,6 @@
 import { areOverlapping, type Box, holds } from '#common/utils/geometry.ts';
 import { clamp } from '#contract/clamp.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { renderSoon } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
@@ -19,6 +20,8 @@ const crowd = 10_000;
 let widening = 0;
 /** When the last step was done that another one follows. */
 let stepped = Number.POSITIVE_INFINITY;
+/** Whether that was in a crowd. */
+let wasFull = false;
 /** The viewport when the drawn area last followed it. */
 let before: Box | undefined;
 /** How many milliseconds after its last step a zoom is at its end. */
@@ -65,12 +68,16 @@ export const viewportOperations = {
     widening = 0;
     if (this.lifetime.aborted || isPrinted) return;
     const [shown, least, most] = [this.areaAround(0), this.areaAround(stride), this.areaAround(margin)];
-    const [right, down] = before?.width === shown.width ? [shown.x - before.x, shown.y - before.y] : [0, 0];
+    const hasSameScale = before?.width === shown.width;
+    const [right, down] = before && hasSameScale ? [shown.x - before.x, shown.y - before.y] : [0, 0];
     before = shown;
+    // What leaves goes over some steps: with fewer things there, the next one would bring back what has just gone, without end.
+    const staysFull = wasFull && hasSameScale && stepped < Number.POSITIVE_INFINITY;
     // Where tens of thousands of components show, the browser takes its time for each frame, however little comes with it.
     const pace = clamp((performance.now() - stepped) / frameTime - 1, 1, fastest);
     stepped = Number.POSITIVE_INFINITY;
-    const isFull = isCrowded(this.loadedPages);
+    const isFull = staysFull || isCrowded(this.loadedPages, most);
+    wasFull = isFull;
     let isBehind = false;
     const areas = this.loadedPages.map((page) => {
       const drawnArea = page.drawnArea && leading(page.drawnArea, right, down);
@@ -138,8 +145,11 @@ export function paintShown(editor: EditorController, wanted?: Box): void {
 
 export const clipAround = ({ x, y, width, height }: Box): string => `xywh(${x}px ${y}px ${width}px ${height}px)`;
 
-const isCrowded = (pages: readonly QZ_Page[]): boolean =>
-  pages.reduce((sum, { childComponents }) => sum + childComponents.data.filter(({ isDrawn }) => isDrawn).length, 0) > crowd;
+/** What the view has left far behind is on its way out, and does not count. */
+function isCrowded(pages: readonly QZ_Page[], around: Box): boolean {
+  const counts = (component: QZ_Component) => component.isDrawn && areOverlapping(component.outerBox, around);
+  return pages.reduce((sum, { childComponents }) => sum + childComponents.data.filter(counts).length, 0) > crowd;
+}
 
 /** Moved with the view, and as far again ahead of it: the browser scrolls on while we draw, and would show an empty page there. */
 const leading = ({ x, y, width, height }: Box, right: number, down: number): Box => ({
