@@ -1,6 +1,8 @@
 import '#styles/canvas.css';
 import '../window/editor.css';
 import { expect, test } from 'vitest';
+import { carryContents } from '../components/sections/carry.ts';
+import { QZ_Section } from '../components/sections/QZ_Section.ts';
 import { openTestEditor } from '../testing/openTestEditor.ts';
 import { QZ_ChangeManager } from './QZ_ChangeManager.ts';
 import type { QZ_Component } from './QZ_Component.ts';
@@ -47,4 +49,22 @@ test('thousands of things lie above each other as they should, whatever is moved
   expect(seen()).toEqual(order(low, high, middle));
   low.showInFront(false);
   expect(seen()).toEqual(order(high, middle, low));
+
+  // More than can each leave their part
+  page.joinParts(true);
+  low.liftOver(true);
+  expect(seen()).toEqual(order(low, high, middle));
+  low.liftOver(false);
+  expect(seen()).toEqual(order(high, middle, low));
+  page.joinParts(false);
+  expect(seen()).toEqual(order(high, middle, low));
+
+  // A dragged section lies over what it lay on, also where that is in its part.
+  const section = Object.assign(new QZ_Section(), { eid: 'section', cid: 'section', x: 0, y: 0, width: 50, height: 50 });
+  page.place(section, page.childComponents.getItemIndex(middle) + 1);
+  await expect.poll(seen).toEqual(order(high, section, middle, low));
+  const putBack = carryContents(section, [section]);
+  expect(seen()).toEqual(order(high, section, middle, low));
+  putBack();
+  expect(seen()).toEqual(order(high, section, middle, low));
 });

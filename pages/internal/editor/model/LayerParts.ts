@@ -18,9 +18,9 @@ export class LayerParts {
 
   private constructor(private readonly layer: HTMLElement) {}
 
-  /** None for fewer components. */
+  /** None for fewer components, and in browsers of some visitors, where a frame would load anew whenever it leaves its part. */
   static of(layer: HTMLElement, order: readonly QZ_Component[]): LayerParts | null {
-    const parts = order.length < many ? null : new LayerParts(layer);
+    const parts = order.length < many || !('moveBefore' in layer) ? null : new LayerParts(layer);
     for (const [index, component] of order.entries()) component.layerPart = parts?.partFor(order[index - 1]) ?? null;
     return parts;
   }

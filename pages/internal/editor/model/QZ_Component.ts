@@ -561,8 +561,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
 
   /** What its element lies in. Over all parts of the layer it is in none. */
   private get layerAround(): HTMLElement | null | undefined {
-    const layer = this.onPage?.layer;
-    const isOverAll = this.lift > 0 || this.canvasElement?.hasAttribute('data-in-front');
+    const { layer, hasJoinedParts } = this.onPage ?? {};
+    const isOverAll = (this.lift > 0 && !hasJoinedParts) || this.canvasElement?.hasAttribute('data-in-front');
     return layer && this.layerPart && !isOverAll ? this.layerPart.element : layer;
   }
 
@@ -573,12 +573,11 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
     this.lieInLayer();
   }
 
-  /** Moves its element to where that belongs now. `moveBefore`, which some visitors' browsers lack, keeps what runs in it running. */
+  /** Moves its element to where that belongs now. `moveBefore` keeps what runs in it running. */
   lieInLayer(): void {
     const { canvasElement, layerAround: around } = this;
     if (!this.layerPart || this.carriedBy || !canvasElement?.parentElement || !around || canvasElement.parentElement === around) return;
-    const isMovable = 'moveBefore' in Element.prototype && canvasElement.isConnected && around.isConnected;
-    if (isMovable) around.moveBefore(canvasElement, null);
+    if (canvasElement.isConnected && around.isConnected) around.moveBefore(canvasElement, null);
     else around.append(canvasElement);
   }
 

@@ -221,9 +221,13 @@ export class QZ_Page {
     return layer;
   }
 
-  /** Whether its layer holds so much that it has parts. */
-  get isInParts(): boolean {
-    return this.parts !== null;
+  /** Whether what lies in different parts of the layer is stacked together, as if there were none. */
+  hasJoinedParts = false;
+
+  /** For so much that rises over all else that each could not leave its part by itself. */
+  joinParts(areJoined: boolean): void {
+    this.hasJoinedParts = areJoined && this.parts !== null;
+    this.layer?.classList.toggle('has-joined-parts', this.hasJoinedParts);
   }
 
   /** How many components it has of which each takes the browser long. */

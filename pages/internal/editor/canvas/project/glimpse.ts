@@ -1,5 +1,6 @@
 import { afterPaint, giveWay, takeTurns } from '#common/utils/next-frame.ts';
 import { type PageOutline, pageOutlineOf } from '#contract/page-outline.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 import { pageLookOf } from '../../model/saved/copy-page.ts';
 import { loadPage } from '../../model/saved/load-page.ts';
@@ -65,11 +66,13 @@ async function drawGlimpse(editor: WritableEditor, page: QZ_Page, { boxes, textW
   if (!isAwaited()) return;
   glimpse.stack();
   const components = [...glimpse.childComponents];
+  const beneath = new Map<QZ_Component, QZ_Component | undefined>();
   for (const component of components) {
     if ('embedLoaded' in component) {
       // What has a frame would begin twice. Of tables and the like the places show.
       component.isDrawn = false;
       component.showPlace?.();
+      beneath.set(component, glimpse.childComponents.data[glimpse.childComponents.getItemIndex(component) - 1]);
       glimpse.removeComponent(component.eid);
     }
     // What a connector joins may lie out of view: it shows as it was stored, like one that joins nothing.
@@ -83,7 +86,7 @@ async function drawGlimpse(editor: WritableEditor, page: QZ_Page, { boxes, textW
   layer.style.contentVisibility = 'hidden';
   pages.append(layer);
   while (!glimpse.drawFor(portion)) await giveWay();
-  layer.append(...components.flatMap((component) => (component.isAwaited ? component.element : [])));
+  for (const [component, below] of beneath) if (component.isAwaited) (below?.layerPart?.element ?? layer).append(component.element);
   if (document.body.classList.contains('has-dark-board')) lightenAllInk(components);
   await giveWay();
   if (!isAwaited()) {

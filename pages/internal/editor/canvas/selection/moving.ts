@@ -116,21 +116,24 @@ export const movingOperations = {
   },
 } satisfies ThisType<WritableEditor>;
 
-/** To take more than these out of the parts of a layer would hold up the first movement. */
-const mostLifted = 300;
+/** To take more than these out of the parts of a layer, one by one, would hold up the first movement longer than to join the parts. */
+const mostLifted = 1000;
 
 /**
  * Lifts what is dragged on a board, so that it shows over what lies higher. Sections stay beneath what they may take in. Answers what puts
  * it back.
  */
 function liftDragged(editor: EditorController): () => void {
-  const all = editor.page?.childComponents.data ?? [];
+  const { page } = editor;
+  const all = page?.childComponents.data ?? [];
   const dragged = new Set(qz_main.IDEAMODE ? editor.draggedComponents.filter(({ SECTION }) => !SECTION) : []);
   const isOnTop = all.slice(all.findIndex((component) => dragged.has(component))).every((component) => dragged.has(component));
-  const lifted = isOnTop || (editor.page?.isInParts && dragged.size > mostLifted) ? [] : dragged;
+  const lifted = isOnTop ? [] : [...dragged];
+  page?.joinParts(lifted.length > mostLifted);
   for (const component of lifted) component.liftOver(true);
   return () => {
     for (const component of lifted) component.liftOver(false);
+    page?.joinParts(false);
   };
 }
 
