@@ -17,10 +17,10 @@ export function carryContents(frame: QZ_Component, components: readonly QZ_Compo
   const offset = () => ({ x: frame.x - start.x, y: frame.y - start.y });
   const carry = (carried: readonly QZ_Component[], lift = 0) => {
     const carrier = Object.assign(document.createElement('div'), { className: 'frame-carrier' });
-    const [top] = carried.map(({ element }) => element).sort((one, other) => levelOf(other) - levelOf(one));
-    carrier.style.zIndex = String(lift + (top ? levelOf(top) : 0));
+    const [top] = carried.toSorted((one, other) => other.level - one.level);
+    carrier.style.zIndex = String(lift + (top?.level ?? 0));
     // In a layer with parts, its place among the others is one in theirs.
-    ((!lift && top?.parentElement) || layer).append(carrier);
+    ((!lift && top?.element.parentElement) || layer).append(carrier);
     for (const { element } of carried) carrier.moveBefore(element, null);
     return carrier;
   };
@@ -47,5 +47,3 @@ export function carryContents(frame: QZ_Component, components: readonly QZ_Compo
     }
   };
 }
-
-const levelOf = ({ style }: HTMLElement): number => Number(style.zIndex);
