@@ -21,6 +21,8 @@ import { besideOf, pasteOffset } from './paste-place.ts';
 
 /** How long pastes wait for a clipboard that neither takes the copy nor refuses it, in milliseconds. */
 const patience = 1000;
+/** How long what is done next waits for the files of a copy, in milliseconds. */
+const longestFetch = 3000;
 /** The length of a copy that takes a while to read. */
 const long = 1_000_000;
 
@@ -86,7 +88,8 @@ export const copyingOperations = {
   pasteComponent(inPlace = false, given?: string, middle: Readonly<Point> | null = null): Promise<boolean> {
     const { page } = this.editor;
     const text = this.handingOver ? undefined : given;
-    return this.addInTurn(text ?? this.copied, () => this.paste(page, inPlace, text, middle));
+    const isFromElsewhere = text !== undefined && text !== this.copied;
+    return this.addInTurn(text ?? this.copied, () => this.paste(page, inPlace, text, middle), isFromElsewhere);
   },
 
   async paste(page: QZ_Page | null, inPlace: boolean, text: string | undefined, middle: Readonly<Point> | null): Promise<boolean> {
@@ -111,13 +114,14 @@ export const copyingOperations = {
 
   /**
    * To read a long copy takes a while. What the user presses next is meant for what comes of it: the keys wait, and so do the next copy and
-   * whoever saves or closes the window.
+   * whoever saves or closes the window. What `isFromElsewhere` may need files from there, which can take minutes: it is not waited for so long.
    */
-  addInTurn<Answer>(text: string, add: () => Promise<Answer>): Promise<Answer> {
+  addInTurn<Answer>(text: string, add: () => Promise<Answer>, isFromElsewhere = false): Promise<Answer> {
     const { adding } = this;
     const added = adding ? adding.then(add) : add();
     if (adding || text.length >= long) {
-      const over = holdKeysFor(added, true).then(
+      const awaited = isFromElsewhere ? Promise.race([added, new Promise((resolve) => setTimeout(resolve, longestFetch))]) : added;
+      const over = holdKeysFor(awaited, true).then(
         () => {},
         () => {},
       );

@@ -165,6 +165,22 @@ test('what is pressed before a long copy has come is for that, and leaves whoeve
   expect([written.text, page.childComponents.size()]).toEqual(['Mine', 4800]);
 });
 
+test('a long copy whose files do not come holds up neither the keys nor the next copy', async () => {
+  const { editor, page } = await canvasAtHand();
+  const { editManager } = editor;
+  for (let index = 0; index < 1200; index++)
+    page.addComponent(Object.assign(new QZ_Rectangle2(), { eid: `more${index}`, cid: `more${index}` }));
+  editor.selectAll();
+  editManager.copyComponent();
+  const text = editManager.copied;
+  editManager.copied = '';
+  vi.spyOn(editManager, 'takeOver').mockReturnValue(new Promise(() => {}));
+  void editManager.pasteComponent(false, text);
+  editor.selectItems(page.childComponents.data.slice(0, 1));
+  await userEvent.keyboard('{Control>}d{/Control}');
+  await expect.poll(() => page.childComponents.size()).toBe(1201);
+});
+
 test('of a thousand things that come, change or come back at once some are drawn with each frame, and one whose element is asked for', async () => {
   const { editor, page } = await open();
   const all = Array.from({ length: 1000 }, (_, index) => Object.assign(new QZ_Rectangle2(), { eid: `more${index}`, cid: `more${index}` }));
