@@ -13,7 +13,7 @@ export function mergeWords(base: string, mine: string, theirs: string, yields = 
   const sign = /&nbsp;|\u00a0/.exec(base + mine + theirs)?.[0];
   const [first, second, third] = [base, mine, theirs].map(withPlainSpaces) as [string, string, string];
   const plain = mergePlain(first, second, third, yields);
-  const merged = plain.includes('  ') ? mergeTraced(first, second, third, yields).text : plain;
+  const merged = / {2}|^ /m.test(plain) ? mergeTraced(first, second, third, yields).text : plain;
   return sign ? withFixedSpaces(merged, sign) : merged;
 }
 
@@ -31,15 +31,19 @@ export function mergeTraced(
   yields = false,
 ): { readonly text: string; readonly origins: LetterOrigins } {
   const origins: LetterOrigins = { base: [], mine: [], theirs: [] };
-  return { text: withoutDoubles(mergePlain(base, mine, theirs, yields, origins), origins), origins };
+  return { text: withoutSpare(mergePlain(base, mine, theirs, yields, origins), origins, { mine, theirs }), origins };
 }
 
-/** Takes one of two spaces away between which a word stood that is gone, and which stand so in the text of neither. */
-function withoutDoubles(text: string, origins: LetterOrigins): string {
+/** Takes the space of a word away that is gone, where it is left beside another one or at the beginning of a line, and stands so in the text of neither. */
+function withoutSpare(text: string, origins: LetterOrigins, texts: Record<'mine' | 'theirs', string>): string {
   let result = text;
-  for (const { index } of [...text.matchAll(/(?<=[^\s\uE000\uE001]) (?= [^\s\uE000\uE001])/g)].toReversed()) {
-    const areBeside = ([from = -1, to]: readonly number[]) => from >= 0 && to === from + 1;
-    if ([origins.mine, origins.theirs].some((places) => areBeside(places.slice(index, index + 2)))) continue;
+  for (const { index } of [...text.matchAll(/(?<=[^\s\uE000\uE001]) (?= [^\s\uE000\uE001])|^ (?=[^\s\uE000\uE001])/gm)].toReversed()) {
+    const isFirst = index === 0 || text[index - 1] === '\n';
+    const standsSo = (side: 'mine' | 'theirs') => {
+      const [place = -1, next] = origins[side].slice(index, index + 2);
+      return place >= 0 && (isFirst ? place === 0 || texts[side][place - 1] === '\n' : next === place + 1);
+    };
+    if (standsSo('mine') || standsSo('theirs')) continue;
     result = result.slice(0, index) + result.slice(index + 1);
     for (const places of Object.values(origins)) places.splice(index, 1);
   }

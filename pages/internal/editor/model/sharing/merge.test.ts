@@ -81,14 +81,14 @@ test.each<[string, base: unknown, earlier: unknown, later: unknown, merged: unkn
 });
 
 test.each<[string, before: unknown, written: unknown, now: unknown, left: unknown]>([
-  ['the first line', {}, { vo: { text: 'Hello', at: 1 } }, { vo: { text: 'Hello you', at: 1 } }, { vo: { text: ' you', at: 1 } }],
+  ['the first line', {}, { vo: { text: 'Hello', at: 1 } }, { vo: { text: 'Hello you', at: 1 } }, { vo: { text: 'you', at: 1 } }],
   ['a first line that was read aloud since', {}, { vo: { text: 'Hello' } }, { vo: { text: 'Hello', src: 'a', words: [[0, 'Hello']] } }, {}],
   [
     'a first description',
     [{ id: 1 }],
     [{ id: 1, description: 'One' }],
     [{ id: 1, description: 'One two' }],
-    [{ id: 1, description: ' two' }],
+    [{ id: 1, description: 'two' }],
   ],
   ['a first comment', {}, { comments: [{ id: 1 }] }, { comments: [{ id: 1 }, { id: 2 }] }, { comments: [{ id: 2 }] }],
   ['a first tag', {}, { tags: ['a'] }, { tags: ['a', 'b'] }, { tags: ['b'] }],
@@ -120,8 +120,8 @@ test('an undo of the first edit of all leaves what others have added, or all of 
 });
 
 test('an undo that others hear of late leaves what they have written meanwhile', () => {
-  const [empty, first, later, left] = [{}, { vo: { text: 'Hello' } }, { vo: { text: 'Hello you' } }, { vo: { text: ' you' } }].map(
-    (value) => JSON.stringify(value),
+  const [empty, first, later, left] = [{}, { vo: { text: 'Hello' } }, { vo: { text: 'Hello you' } }, { vo: { text: 'you' } }].map((value) =>
+    JSON.stringify(value),
   ) as [string, string, string, string];
   const owner = { mergedTexts: ['data'] } as never;
   const undo = { type: 'propSingle', eid: '', cid: '', propName: 'data', propValue: empty, action: 'undo' } as const;

@@ -29,6 +29,23 @@ test('what is typed right after the press is written, and the stored document ha
   expect(editor.page?.undo).toHaveLength(1);
 });
 
+test('whoever deletes all code and takes that back leaves what somebody else has written there since, also when they delete it again', async () => {
+  const { code } = await open('const a = 1');
+  code.openEditor();
+  await expect.poll(() => code.surface?.element.isConnected).toBe(true);
+  await userEvent.keyboard('{Control>}a{/Control}{Delete}');
+  await storeUnfinished();
+  expect(code.source).toBe('');
+  code.source = 'theirs';
+  await expect.poll(() => code.surface?.read()).toBe('theirs');
+  for (let time = 0; time < 2; time++) {
+    await userEvent.keyboard('{Control>}z{/Control}');
+    expect(code.surface?.read()).toBe('const a = 1 theirs');
+    await userEvent.keyboard('{Control>}y{/Control}');
+    expect(code.surface?.read().trim()).toBe('theirs');
+  }
+});
+
 test('what is typed for an editor that cannot be loaded is kept, and one is told', async () => {
   const { code } = await open('const a = 1;');
   vi.spyOn(window, 'reportError').mockImplementation(() => {});

@@ -205,8 +205,12 @@ test.each<[string, Op[], string]>([
   expect(powerUp.ops).toEqual([{ insert: `${keys === '{Delete}' ? '' : keys}\n` }]);
   powerUp.doctext = storedText([{ insert: `${keys === '{Delete}' ? '' : `${keys} `}and theirs\n` }]);
   await expect.poll(() => text.getText()).toContain('theirs');
-  text.commands.undo();
-  expect(text.getText()).toBe(`${before} and theirs`);
+  for (let time = 0; time < 2; time++) {
+    text.commands.undo();
+    expect(text.getText()).toBe(`${before} and theirs`);
+    text.commands.redo();
+    expect(text.getText()).toBe(keys === '{Delete}' ? 'and theirs' : `${keys} and theirs`);
+  }
 });
 
 test('what one has taken back in a new list above another can be done again, also after somebody else has written just above', async () => {

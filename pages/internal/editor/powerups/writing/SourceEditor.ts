@@ -4,17 +4,28 @@ import {
   history,
   historyKeymap,
   indentWithTab,
+  redo,
   selectLineBoundaryForward,
+  undo,
 } from '@codemirror/commands';
 import { bracketMatching, indentOnInput, type LanguageSupport, syntaxHighlighting } from '@codemirror/language';
-import { Annotation, Compartment, EditorState, type Extension, StateEffect, StateField, Transaction } from '@codemirror/state';
+import {
+  Annotation,
+  Compartment,
+  EditorState,
+  type Extension,
+  type StateCommand,
+  StateEffect,
+  StateField,
+  Transaction,
+} from '@codemirror/state';
 import { Decoration, drawSelection, EditorView, keymap, lineNumbers, WidgetType } from '@codemirror/view';
 import { classHighlighter } from '@lezer/highlight';
 import { keepWhole } from '#common/kept/fields.ts';
 import { caretSigns } from '#common/utils/word-hunks.ts';
 import { changesBetween } from './changes-between.ts';
 import { caretElement, type PeerCaret, peerMark } from './PeerCarets.ts';
-import { withoutSigns } from './SharedText.ts';
+import { type Replayed, withoutSigns } from './SharedText.ts';
 import { barHeight, filesOnly, type Hears, type OpenSurface } from './Writable.ts';
 
 export interface SourceEditorLook {
@@ -63,11 +74,24 @@ const fromOutside = Annotation.define<boolean>();
 export class SourceEditor implements OpenSurface {
   readonly view: EditorView;
   private readonly look = new Compartment();
+  /** As the user's last step has left it. Once that was taken back, it is without what others have written. */
+  private own: EditorState;
 
   constructor(text: string, label: string, look: SourceEditorLook, { noteWritten, noteSelection, takeFiles }: Hears) {
     const written = EditorView.updateListener.of(({ docChanged, selectionSet, transactions }) => {
-      if (docChanged && !transactions.every((each) => each.annotation(fromOutside))) noteWritten();
+      if (docChanged && !transactions.every((each) => each.annotation(fromOutside))) noteWritten(this.replayedBy(transactions));
       if (docChanged || selectionSet) noteSelection();
+    });
+    // Of a step whose words stand otherwise among those of others by now, the editor knows nothing any more.
+    const orOwn = (replay: StateCommand) => (view: EditorView) => {
+      if (replay(view)) return true;
+      const replayed = this.replayOwn(replay, view.state);
+      if (replayed) noteWritten(replayed);
+      return replayed !== undefined;
+    };
+    const historyKeys = historyKeymap.map((key) => {
+      const replay = [undo, redo].find((each) => each === key.run);
+      return replay ? { ...key, run: orOwn(replay) } : key;
     });
     const state = EditorState.create({
       doc: text,
@@ -77,7 +101,7 @@ export class SourceEditor implements OpenSurface {
         indentOnInput(),
         bracketMatching(),
         syntaxHighlighting(classHighlighter),
-        keymap.of([{ key: 'End', run: toRowEnd(false), shift: toRowEnd(true) }, indentWithTab, ...defaultKeymap, ...historyKeymap]),
+        keymap.of([{ key: 'End', run: toRowEnd(false), shift: toRowEnd(true) }, indentWithTab, ...defaultKeymap, ...historyKeys]),
         EditorView.contentAttributes.of({ 'aria-label': label, spellcheck: 'false' }),
         EditorView.domEventHandlers({ paste: (event) => takeFiles(filesOnly(event.clipboardData) ?? []) }),
         EditorView.scrollMargins.of(() => ({ top: barHeight, bottom: barHeight })),
@@ -86,8 +110,28 @@ export class SourceEditor implements OpenSurface {
         this.look.of(extensionsOf(look)),
       ],
     });
+    this.own = state;
     this.view = new EditorView({ state });
     keepWhole(this.view.contentDOM, this);
+  }
+
+  /** Nothing where nobody else has written since the user's last step. */
+  private replayedBy([change]: readonly Transaction[]): Replayed | undefined {
+    const replay = change?.isUserEvent('undo') ? undo : change?.isUserEvent('redo') ? redo : undefined;
+    const isAlone = !change || !replay || change.startState.doc.eq(this.own.doc);
+    const replayed = isAlone ? undefined : this.replayOwn(replay, change.startState);
+    if (!replayed) this.own = this.view.state;
+    return replayed;
+  }
+
+  private replayOwn(replay: StateCommand, { doc: current }: EditorState): Replayed | undefined {
+    const { own } = this;
+    const dispatch = ({ state }: Transaction) => {
+      this.own = state;
+    };
+    if (!replay({ state: own, dispatch })) return undefined;
+    const [before, after] = [own.doc.toString(), this.own.doc.toString()];
+    return { before, after, current: current.toString() };
   }
 
   get isComposing(): boolean {

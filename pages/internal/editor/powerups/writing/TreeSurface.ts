@@ -30,8 +30,10 @@ export abstract class TreeSurface implements OpenSurface {
   readonly editor: Editor;
   private readonly offers: SlashMenu;
   private peers: readonly PeerCaret[] = [];
-  /** As the user's last step has left it. */
+  /** As the user's last step has left it. Once that was taken back, it is without what others have written. */
   private own: EditorState;
+  /** How many steps can be taken back. */
+  private steps = 0;
 
   constructor({ extensions, props, offers, begin }: Parts, { noteWritten, noteSelection, takeFiles }: Hears) {
     const attributes = { class: 'written-text', dir: 'auto', role: 'textbox', 'aria-label': 'Document', 'aria-multiline': 'true' };
@@ -80,7 +82,8 @@ export abstract class TreeSurface implements OpenSurface {
     editor.on('update', ({ transaction }) => {
       if (transaction.getMeta(fromOutside)) return;
       const replayed = this.replayedBy(transaction);
-      this.own = editor.state;
+      if (!replayed) this.own = editor.state;
+      this.steps = undoDepth(editor.state);
       noteWritten(replayed);
     });
     editor.on('transaction', () => {
@@ -100,12 +103,12 @@ export abstract class TreeSurface implements OpenSurface {
   private replayedBy(transaction: Transaction): Replayed | undefined {
     const { own, editor } = this;
     if (!isHistoryTransaction(transaction) || transaction.before === own.doc) return undefined;
-    const replay = undoDepth(editor.state) < undoDepth(own) ? undo : redo;
-    let after = own.doc;
-    replay(own, ({ doc }) => {
-      after = doc;
+    const replay = undoDepth(editor.state) < this.steps ? undo : redo;
+    const isReplayed = replay(own, (change) => {
+      this.own = own.apply(change);
     });
-    return { before: this.textOf(own.doc), after: this.textOf(after), current: this.textOf(transaction.before) };
+    if (!isReplayed) return undefined;
+    return { before: this.textOf(own.doc), after: this.textOf(this.own.doc), current: this.textOf(transaction.before) };
   }
 
   private pressLink(event: KeyboardEvent): boolean {
