@@ -211,7 +211,9 @@ async function loadFamily(family: string): Promise<unknown> {
     const face = await new FontFace(quotedFamily(family).slice(1, -1), file).load();
     faceFiles.set(face, file);
     uploadedFaces.set(family, face);
-    return document.fonts.add(face);
+    document.fonts.add(face);
+    // The browser tells only of faces that it has fetched itself, and what was measured without this one has other words now.
+    return document.fonts.dispatchEvent(Object.assign(new Event('loadingdone'), { fontfaces: [face] }));
   }
   if (idsByName.has(family)) return Promise.all(sheets[family]?.() ?? []);
   const shipped = Object.keys(sheets).find((each) => fullFamily(each) === family);

@@ -4,28 +4,31 @@ import { giveWay } from '#common/utils/next-frame.ts';
 
 /** Hears of each element once, when it is laid out and before it is painted. What is hidden, as far from the view, is heard of when it shows. */
 const laidOut = new ResizeObserver((entries) => measure(entries.map(({ target }) => target as HTMLElement)));
-/** Those of which it has not heard yet. */
-const unmeasured = new WeakSet<HTMLElement>();
+/** In which measurement each element was measured last. Those of which it has not heard yet are in none. */
+const measuredIn = new WeakMap<HTMLElement, number>();
+/** The first measurement that had the letters of a face. */
+const cameWith = new WeakMap<FontFace, number>();
+let measurements = 0;
 /** How many are measured at a stretch. */
 const portion = 300;
-/** The faces whose letters something was measured without. */
-const missed = new Set<FontFace>();
 
 function measure(candidates: readonly HTMLElement[]): void {
+  measurements++;
+  for (const face of document.fonts) if (face.status === 'loaded' && !cameWith.has(face)) cameWith.set(face, measurements);
   const elements = candidates.filter(({ offsetParent }) => offsetParent);
   const full = new Set(
     elements.filter((element) => element.scrollHeight > element.clientHeight || element.scrollWidth > element.clientWidth),
   );
   for (const element of elements) {
-    forget(element);
+    laidOut.unobserve(element);
+    measuredIn.set(element, measurements);
     element.style.overflow = full.has(element) ? 'hidden' : '';
   }
-  for (const face of document.fonts) if (face.status !== 'loaded') missed.add(face);
 }
 
 /** Measures what is laid out in there, though it does not show yet: thousands would hold up the frame with which they show. */
 export async function measureAhead(layer: HTMLElement): Promise<void> {
-  const elements = [...layer.querySelectorAll<HTMLElement>('[data-cut]')].filter((element) => unmeasured.has(element));
+  const elements = [...layer.querySelectorAll<HTMLElement>('[data-cut]')].filter((element) => !measuredIn.has(element));
   for (let from = 0; from < elements.length; from += portion) {
     await giveWay();
     measure(elements.slice(from, from + portion));
@@ -34,13 +37,8 @@ export async function measureAhead(layer: HTMLElement): Promise<void> {
 
 function measureSoon(element: HTMLElement, isFull = false): void {
   element.style.overflow = isFull ? 'hidden' : '';
-  unmeasured.add(element);
+  measuredIn.delete(element);
   laidOut.observe(element);
-}
-
-function forget(element: HTMLElement): void {
-  unmeasured.delete(element);
-  laidOut.unobserve(element);
 }
 
 class CutWhereFull extends Directive {
@@ -65,12 +63,13 @@ export const cutWhereFull = directive(CutWhereFull);
 
 // The browser tells of a face only after the next layout, which had it already.
 document.fonts.addEventListener('loadingdone', ({ fontfaces }) => {
-  const families = fontfaces.filter((face) => missed.delete(face)).map(({ family }) => family.replaceAll('"', ''));
-  if (families.length === 0) return;
+  const came = fontfaces.map((face) => ({ family: face.family.replaceAll('"', ''), at: cameWith.get(face) ?? Number.POSITIVE_INFINITY }));
   for (const element of document.querySelectorAll<HTMLElement>('[data-cut]')) {
+    const missed = came.filter(({ at }) => (measuredIn.get(element) ?? at) < at);
+    if (missed.length === 0) continue;
     const { fontFamily } = element.style;
     // What is formatted may have words in other letters.
-    const isTheirs = !fontFamily || element.childElementCount > 0 || families.some((family) => fontFamily.includes(family));
+    const isTheirs = !fontFamily || element.childElementCount > 0 || missed.some(({ family }) => fontFamily.includes(family));
     if (isTheirs) measureSoon(element);
   }
 });

@@ -1,6 +1,8 @@
-import { beforeEach, expect, test } from 'vitest';
+import wideFont from '@fontsource/jetbrains-mono/files/jetbrains-mono-latin-400-normal.woff2?url';
+import { beforeEach, expect, test, vi } from 'vitest';
 import '#styles/index.css';
 import { page as screen, userEvent } from 'vitest/browser';
+import { addCustomFamily, loadFonts } from '#common/fonts/local-fonts.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { canvasAtHand, nextFrame } from '../../testing/canvas-at-hand.ts';
 import { darkenColor, noteShadow, shadowOf } from './paper.ts';
@@ -8,6 +10,7 @@ import type { QZ_Banner } from './QZ_Banner.ts';
 import type { QZ_Note } from './QZ_Note.ts';
 import type { QZ_Note2 } from './QZ_Note2.ts';
 
+const realFetch = fetch;
 let canvas: Awaited<ReturnType<typeof canvasAtHand>>;
 beforeEach(async () => {
   canvas = await canvasAtHand();
@@ -68,6 +71,35 @@ test('a note is cut off at its edge as long as its text has no room, which costs
     seen.push(cut());
   }
   expect(seen).toEqual(['visible', 'hidden', 'visible']);
+});
+
+test.each([
+  { _: 'of the web', font: { fontType: 'Late web font', isGoogleFontUsed: true } },
+  { _: 'of the team', font: { fontType: 'Late.ttf' } },
+])('a note is cut off where its text has no room in a font $_ that nobody knew when it was drawn', async ({ font }) => {
+  let arrive = () => {};
+  const arrival = new Promise<void>((resolve) => {
+    arrive = resolve;
+  });
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async () => {
+    await arrival;
+    return Response.json({ faces: [{ url: wideFont, weight: '400', style: 'normal' }] });
+  });
+  const file = await (await realFetch(wideFont)).arrayBuffer();
+  addCustomFamily('Late.ttf', () => arrival.then(() => file));
+  const note = await canvas.add<QZ_Note2>('QZ_Note2', {
+    text: 'Till it fills it',
+    fontSize: 20,
+    esize: { width: 160, height: 50 },
+    ...font,
+  });
+  const cut = () => getComputedStyle(note.element.querySelector('[data-words]') as Element).overflow;
+  void loadFonts([font.fontType]);
+  await nextFrame();
+  await nextFrame();
+  expect(cut()).toBe('visible');
+  arrive();
+  await expect.poll(cut).toBe('hidden');
 });
 
 test.each([
