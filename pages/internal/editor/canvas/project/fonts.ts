@@ -5,6 +5,8 @@ import type { EditorController } from '../EditorController.ts';
 
 /** In milliseconds: the page itself is not kept waiting. */
 const fontTime = 400;
+/** With fewer components the browser lays out all texts anew at once, whichever font comes. */
+const many = 1000;
 
 /** The fonts that the components of the project are written in. */
 export const fontOperations = {
@@ -25,6 +27,8 @@ export const fontOperations = {
   /** Resolves when the letters of a page are there, or take long: whatever was laid out without them has to be laid out again. */
   async whenFontsCome({ childComponents }: QZ_Page): Promise<void> {
     const families = new Set(childComponents.data.map((component) => fontFamilyOf(component as FontChoice)));
-    await Promise.race([loadFontsAhead([...families]), new Promise((resolve) => setTimeout(resolve, fontTime))]);
+    // Visitors have no menu that brings further fonts, and would wait longer for the first ones.
+    const load = this.EDITOR && childComponents.size() > many ? loadFontsAhead : loadFonts;
+    await Promise.race([load([...families]), new Promise((resolve) => setTimeout(resolve, fontTime))]);
   },
 } satisfies ThisType<EditorController>;
