@@ -94,9 +94,14 @@ test('whoever has sent a mail that waited and is refused then finds that among t
   const { rooms, mails } = service.inside;
   await rooms.changeRights(() => service.inside.use(AccountChanges).rename(ada.username, 'ada@new.example'));
   const next = await service.signUp(ada.username);
+  // This one is older than the mails, and only has the address of somebody else now.
+  const mate = await service.signUp('bert@example.com');
+  await service.changeRights('UPDATE users SET createDate = 0 WHERE username = ?', mate.username);
+  await rooms.changeRights(() => service.inside.use(AccountChanges).rename(mate.username, 'cleo@example.com'));
   const [file = ''] = readdirSync(mails.folder);
   const written = readFileSync(join(mails.folder, file), 'utf8');
-  writeFileSync(join(mails.folder, `of-earlier-version-${file}`), written.replace(/^Sender: .*$/m, `Sender: ${ada.username}`));
+  for (const sender of [ada.username, 'cleo@example.com'])
+    writeFileSync(join(mails.folder, `of-earlier-version-${sender}.eml`), written.replace(/^Sender: .*$/m, `Sender: ${sender}`));
   const anHourAgo = Date.now() / 1000 - 3600;
   for (const name of readdirSync(mails.folder)) utimesSync(join(mails.folder, name), anHourAgo, anHourAgo);
   post.mood = 'ready';
@@ -107,7 +112,8 @@ test('whoever has sent a mail that waited and is refused then finds that among t
     );
   const words = 'The mail server refuses the mail to nobody@example.com: “550 No such user”';
   await expect.poll(() => alerts(ada)).toEqual([['Quazel', words]]);
-  expect(await alerts(next)).toEqual([]);
+  await expect.poll(() => readdirSync(mails.folder).filter((name) => name.endsWith('.eml'))).toEqual([]);
+  expect([await alerts(next), await alerts(mate)]).toEqual([[], []]);
 });
 
 test('a mailbox that refuses links to a new password gets them once it takes mails again, and never more than five', async () => {

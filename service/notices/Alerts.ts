@@ -56,7 +56,8 @@ export class Alerts {
 
   /** Tells whoever has sent a mail that the mail server does not take it. Mails of earlier versions name an address, which others may have now. */
   tellOfMail(sender: string, words: string, time: number): void {
-    const sql = 'SELECT username FROM users WHERE accountId = $sender OR (username = $sender AND createDate < $time)';
+    const hasMoved = 'EXISTS (SELECT 1 FROM credentials WHERE credentials.username = users.username AND signedInAs <> users.username)';
+    const sql = `SELECT username FROM users WHERE accountId = $sender OR (username = $sender AND createDate < $time AND NOT ${hasMoved})`;
     const { username } = this.database.get<{ username: string }>(sql, { sender, time }) ?? {};
     if (username) this.tell(username, 'Quazel', { logcmd: refusedMail, logdata: {}, message: cutText(words, longestMessage) });
   }

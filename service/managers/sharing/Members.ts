@@ -38,15 +38,23 @@ const day = 86_400_000;
 /** What the application asks for. */
 const teamLine = publicAddress ? `\n\nIn Quazel, the address of the team is ${publicAddress.host}` : '';
 
-/** The condition that an inviter could still invite there, or is even the owner. */
-const isStanding = (inviter: 'invitedBy' | 'handedBy', roles = "'Admin', 'Owner'"): string => `EXISTS (
+/** The condition that an inviter could still invite there. */
+const isStanding = (inviter: 'invitedBy' | 'handedBy'): string => `EXISTS (
   SELECT 1 FROM users WHERE username = invitations.${inviter} AND isActive AND (
-    EXISTS (SELECT 1 FROM projectMembers WHERE projectid = invitations.projectid AND userid = username AND type IN (${roles}))
+    EXISTS (SELECT 1 FROM projectMembers WHERE projectid = invitations.projectid AND userid = username AND type IN ('Admin', 'Owner'))
     OR EXISTS (
-      SELECT 1 FROM spaceMembers WHERE userid = username AND type IN (${roles})
+      SELECT 1 FROM spaceMembers WHERE userid = username AND type IN ('Admin', 'Owner')
         AND spaceid = coalesce(invitations.spaceid, (SELECT spaceId FROM projects WHERE id = invitations.projectid))
     )
   )
+)`;
+
+/** The condition that the inviter cannot leave, unlike whoever has brought a board to the workspace of somebody else. */
+const isOfOwner = `invitedBy IN (
+  SELECT userid FROM spaceMembers WHERE type = 'Owner'
+    AND spaceid = coalesce(invitations.spaceid, (SELECT spaceId FROM projects WHERE id = invitations.projectid))
+  UNION ALL SELECT userid FROM projectMembers JOIN projects ON id = projectid
+    WHERE type = 'Owner' AND spaceId IS NULL AND id = invitations.projectid
 )`;
 
 /**
@@ -152,7 +160,7 @@ export class Members {
     const secret = createSecret();
     // All keys that are mailed for an invitation open the first one's hash. That of the owner outlasts any administrator who sends it again.
     const sql = `
-      UPDATE invitations SET hash = coalesce(hash, ?), invitedBy = iif(${isStanding('invitedBy', "'Owner'")}, invitedBy, ?)
+      UPDATE invitations SET hash = coalesce(hash, ?), invitedBy = iif(${isOfOwner} AND ${isStanding('invitedBy')}, invitedBy, ?)
       WHERE ${kind}id = ? AND userid = ? AND ${stands} RETURNING hash`;
     const isInvited = database.transaction(() => {
       const invitation = database.get<{ hash: string }>(sql, hashSecret(secret), by.username, id, userid);

@@ -161,6 +161,17 @@ test('an administrator who has left comes back neither by an invitation of their
   expect([await join(ofBoss), roleOf('boss'), await join(ofGuest)]).toEqual([true, 'Editor', true]);
 });
 
+test('whom the owner of a workspace has invited again to a board there can come, also when its maker has left', async () => {
+  await spaces.create('', { id: 'again', title: 'Again' }, ada);
+  await members.addCollaborator(ada, 'again', bert.username, 'Editor');
+  const board = { id: crypto.randomUUID(), spaceId: 'again', title: 'Plan', projectType: 'uidrawing', drawingType: '', data: '' };
+  await as(bert).create(bert, board);
+  await as(bert).addCollaborator(bert, board.id, 'late@elsewhere.example', 'Editor');
+  await service.manager<QZ_UserManager>('QZ_UserManager').sendInvite('', ada, board, 'late@elsewhere.example', 'Editor', false);
+  await members.removeCollaborator(ada, 'again', bert.username);
+  expect((await fetch(`${service.url}invitation?key=${lastKey()}`)).ok).toBe(true);
+});
+
 test('whoever gives a space on comes back by no link that they have kept of an invitation', async () => {
   vi.stubEnv('QZ_TRUSTED_MAIL_DOMAINS', '');
   onTestFinished(() => void vi.unstubAllEnvs());
