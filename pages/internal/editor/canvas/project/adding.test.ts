@@ -5,6 +5,7 @@ import { outerBox } from '../../model/box-around.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Group } from '../../model/QZ_Group.ts';
 import { canvasAtHand } from '../../testing/canvas-at-hand.ts';
+import { fakeService } from '../../testing/fake-service.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 
 test('a new component lies where it was asked for, and is one step', async () => {
@@ -62,4 +63,19 @@ test.each([
   QZ_ChangeManager.execUndo();
   QZ_ChangeManager.execUndo();
   expect([page.childComponents.size(), page.groupManager.groups]).toEqual([1, []]);
+});
+
+test('whoever begins to write while a template is on its way goes on writing', async () => {
+  const { editor, page, add } = await canvasAtHand(palette);
+  const text = await add('QZ_Text');
+  const piece = '<component type="QZ_Rectangle2" cid="a" eid="a" x="0" y="0" w="50" h="50"></component>';
+  fakeService({
+    loadDBComponent() {
+      editor.selectItems([text]);
+      editor.editText();
+      return { id: 't', name: 'Login', data: `<library version="1.0">${piece}</library>` };
+    },
+  });
+  await editor.loadDBComponent('t');
+  expect([page.childComponents.size(), editor.textEditor?.component === text]).toEqual([2, true]);
 });

@@ -31,6 +31,7 @@ export async function addDBComponent2Page(
   type: string | null,
   record: DBComponentRecord,
   at?: Point,
+  textBefore = editor.textEditor,
 ): Promise<Owner[]> {
   const { page } = editor;
   await takeAssets(editor, record);
@@ -54,12 +55,11 @@ export async function addDBComponent2Page(
   const place = await placeFor(editor, box, at);
   await giveWay();
   if (page !== editor.page) return [];
+  // Whoever has begun to write meanwhile goes on: the rest of their words would be taken for commands.
+  const isAside = editor.textEditor !== null && editor.textEditor !== textBefore;
   // The notes of a board are for moving one by one.
-  return editor.editManager.addCopies(
-    copy,
-    [{ dx: place.x - box.x, dy: place.y - box.y }],
-    qz_main.IDEAMODE ? {} : { groupname: record.name },
-  );
+  const group = qz_main.IDEAMODE ? {} : { groupname: record.name };
+  return editor.editManager.addCopies(copy, [{ dx: place.x - box.x, dy: place.y - box.y }], { ...group, isAside });
 }
 
 /**
@@ -99,7 +99,7 @@ async function fetchAndAdd(
   at: Point | undefined,
   ask: () => Promise<DBComponentRecord | null>,
 ): Promise<Owner[]> {
-  const { page, canvas, SCALE } = editor;
+  const { page, canvas, textEditor, SCALE } = editor;
   const placeholder = Object.assign(document.createElement('i'), { className: 'qz-spinner' });
   if (at) canvas.area.append(Object.assign(placeholder, { style: `position: absolute; left: ${at.x * SCALE}px; top: ${at.y * SCALE}px` }));
   try {
@@ -108,7 +108,7 @@ async function fetchAndAdd(
     // `mayUpload` tells the user why.
     const isEmptied = record.lacksPictures && (await editor.use('imageController'))?.mayUpload() === false;
     const allowed = isEmptied ? { ...record, data: record.data.replaceAll(drawnPicture, '$1') } : record;
-    return page === editor.page ? await addDBComponent2Page(editor, isEmptied ? null : type, allowed, at) : [];
+    return page === editor.page ? await addDBComponent2Page(editor, isEmptied ? null : type, allowed, at, textEditor) : [];
   } catch (error) {
     display_ActionIndicator(`This could not be added. ${problemText(error)}`, 5000);
     return [];
