@@ -240,8 +240,9 @@ export const isFontThere = (family: string, weight = 400): boolean =>
  */
 export async function loadFontsAhead(names: readonly string[]): Promise<void> {
   const listed = listedFonts.map((fontType) => whenSheetReady(fontFamilyOf({ fontType })));
-  // Every panel in which one may write an emoji has that sheet.
-  await Promise.allSettled([loadFonts(names), ...listed, import('@infolektuell/noto-color-emoji/index.css')]);
+  // Every panel in which one may write an emoji has the first of these sheets, and the second comes with the first icon.
+  const signs = [import('@infolektuell/noto-color-emoji/index.css'), import('./icon-faces.css')];
+  await Promise.allSettled([loadFonts(names), ...listed, ...signs]);
   const shipped = new Set([windowFont, ...names.filter((name) => Object.hasOwn(sheets, name))].map(quotedFamily));
   const isUsual = ({ family, weight }: FontFace) => shipped.has(quotedFamily(family)) && ['400', '700', '100 900'].includes(weight);
   await Promise.allSettled([...document.fonts].filter(isUsual).map((face) => face.load()));

@@ -21,11 +21,21 @@ export function glyph(classes: string | undefined, size?: number, color?: string
 export const fontGlyph = (classes: string, size: number): unknown => ofFont(glyphName(classes), inlineStyle({ fontSize: `${size}px` }));
 
 function ofFont(name: string, style: unknown): unknown {
-  fontSheet ??= import('@tabler/icons-webfont/dist/tabler-icons.min.css');
+  fontSheet ??= addFontSheet();
   return html`<i class="kind-glyph ti ti-${name}" style=${style}></i>`;
 }
 
 let fontSheet: Promise<unknown> | undefined;
+
+/** Without its rule for the font itself: a full page knows that by then, and would lay out all its texts anew for another one. */
+async function addFontSheet(): Promise<void> {
+  const [{ default: css }] = await Promise.all([
+    import('@tabler/icons-webfont/dist/tabler-icons.min.css?inline'),
+    import('#common/fonts/icon-faces.css'),
+  ]);
+  const textContent = css.replace(/@font-face\s*{[^}]*}/, '');
+  document.head.append(Object.assign(document.createElement('style'), { textContent }));
+}
 
 /** Resolves when all icons that were drawn so far are visible. */
 export async function whenGlyphsShow(): Promise<void> {
