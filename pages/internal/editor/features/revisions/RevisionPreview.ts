@@ -15,6 +15,7 @@ import { formOf, writeAhead } from '../../model/saved/written-page.ts';
 import { drawSheets, takeSheetsAway } from './draw-sheets.ts';
 import type { RevisionController } from './RevisionController.ts';
 import { revisionLabel, timeOf, titleOf } from './revision-label.ts';
+import { stepBack } from './stepping-back.ts';
 
 const zooms = { fit: 'Whole page', full: 'Full size' };
 const margin = 32;
@@ -50,13 +51,20 @@ export class RevisionPreview {
     const { editor } = this.revisions;
     // The page has just been read.
     await giveWay();
-    this.shown = drawn(page);
-    // To show a dialog, the browser looks through all that lies behind it.
-    await giveWay();
     this.masters = await Promise.all(editor.loadedPages.slice(1).reverse().map(copyOf));
     editor.addFonts(page);
     const mayLeave = () => this.clear().then(() => true);
-    await openDialog({ title: 'Revision Preview', bar: (dialog) => this.bar(dialog), body: () => this.body(), mayLeave });
+    const comeBack = await stepBack();
+    let left: Promise<void>;
+    try {
+      this.shown = drawn(page);
+      // To show a dialog, the browser looks through all that lies behind it.
+      await giveWay();
+      left = openDialog({ title: 'Revision Preview', bar: (dialog) => this.bar(dialog), body: () => this.body(), mayLeave });
+    } finally {
+      void comeBack();
+    }
+    await left;
     await this.clear();
     this.roomObserver.disconnect();
   }
