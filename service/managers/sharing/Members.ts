@@ -38,19 +38,19 @@ const day = 86_400_000;
 /** What the application asks for. */
 const teamLine = publicAddress ? `\n\nIn Quazel, the address of the team is ${publicAddress.host}` : '';
 
-/** The condition that an inviter could still invite there. */
-const isStanding = (inviter: 'invitedBy' | 'handedBy'): string => `EXISTS (
+/** The condition that an inviter could still invite there, or is even an owner. */
+const isStanding = (inviter: 'invitedBy' | 'handedBy', roles = "'Admin', 'Owner'"): string => `EXISTS (
   SELECT 1 FROM users WHERE username = invitations.${inviter} AND isActive AND (
-    EXISTS (SELECT 1 FROM projectMembers WHERE projectid = invitations.projectid AND userid = username AND type IN ('Admin', 'Owner'))
+    EXISTS (SELECT 1 FROM projectMembers WHERE projectid = invitations.projectid AND userid = username AND type IN (${roles}))
     OR EXISTS (
-      SELECT 1 FROM spaceMembers WHERE userid = username AND type IN ('Admin', 'Owner')
+      SELECT 1 FROM spaceMembers WHERE userid = username AND type IN (${roles})
         AND spaceid = coalesce(invitations.spaceid, (SELECT spaceId FROM projects WHERE id = invitations.projectid))
     )
   )
 )`;
 
-/** The condition that the inviter cannot leave, unlike whoever has brought a board to the workspace of somebody else. */
-const isOfOwner = `invitedBy IN (
+/** The condition that somebody cannot leave, unlike whoever has brought a board to the workspace of somebody else. */
+const stays = (user: 'invitedBy' | '$by'): string => `${user} IN (
   SELECT userid FROM spaceMembers WHERE type = 'Owner'
     AND spaceid = coalesce(invitations.spaceid, (SELECT spaceId FROM projects WHERE id = invitations.projectid))
   UNION ALL SELECT userid FROM projectMembers JOIN projects ON id = projectid
@@ -158,12 +158,13 @@ export class Members {
     const role = this.#roleOf(shared, userid);
     if (!role || role === 'Owner') throw new Refusal('This user is no longer invited.');
     const secret = createSecret();
-    // All keys that are mailed for an invitation open the first one's hash. That of the owner outlasts any administrator who sends it again.
+    // All keys that are mailed for an invitation open the first one's hash. It goes by the word of whom of the two can be there longer.
     const sql = `
-      UPDATE invitations SET hash = coalesce(hash, ?), invitedBy = iif(${isOfOwner} AND ${isStanding('invitedBy')}, invitedBy, ?)
-      WHERE ${kind}id = ? AND userid = ? AND ${stands} RETURNING hash`;
+      UPDATE invitations SET hash = coalesce(hash, $hash),
+        invitedBy = iif(${isStanding('invitedBy', "'Owner'")} AND (${stays('invitedBy')} OR NOT ${stays('$by')}), invitedBy, $by)
+      WHERE ${kind}id = $id AND userid = $userid AND ${stands} RETURNING hash`;
     const isInvited = database.transaction(() => {
-      const invitation = database.get<{ hash: string }>(sql, hashSecret(secret), by.username, id, userid);
+      const invitation = database.get<{ hash: string }>(sql, { hash: hashSecret(secret), by: by.username, id, userid });
       const join = invitation ? `Open this page within ${linkDays} days to join:\n\n${url}join?key=${secret}\n\nFrom then on it` : 'It';
       const way = `${join} opens here:\n\n${url}#/${kind === 'space' ? 'space' : 'board'}/${encodeURIComponent(id)}`;
       const name = `${by.firstName} ${by.lastName}`.trim();

@@ -161,15 +161,24 @@ test('an administrator who has left comes back neither by an invitation of their
   expect([await join(ofBoss), roleOf('boss'), await join(ofGuest)]).toEqual([true, 'Editor', true]);
 });
 
-test('whom the owner of a workspace has invited again to a board there can come, also when its maker has left', async () => {
+test('an invitation that two have sent goes by the word of whom of them can be there longer', async () => {
   await spaces.create('', { id: 'again', title: 'Again' }, ada);
-  await members.addCollaborator(ada, 'again', bert.username, 'Editor');
+  const { sendInvite } = service.manager<QZ_UserManager>('QZ_UserManager');
+  const inviteTwice = async (name: string, first: typeof ada, second: typeof ada) => {
+    await as(first).addCollaborator(first, board.id, name, 'Editor');
+    await sendInvite('', second, board, name, 'Editor', false);
+    return lastKey();
+  };
+  for (const { username } of [bert, cleo]) await members.addCollaborator(ada, 'again', username, 'Admin');
   const board = { id: crypto.randomUUID(), spaceId: 'again', title: 'Plan', projectType: 'uidrawing', drawingType: '', data: '' };
   await as(bert).create(bert, board);
-  await as(bert).addCollaborator(bert, board.id, 'late@elsewhere.example', 'Editor');
-  await service.manager<QZ_UserManager>('QZ_UserManager').sendInvite('', ada, board, 'late@elsewhere.example', 'Editor', false);
+  const byMakerAndAdmin = await inviteTwice('late@elsewhere.example', bert, cleo);
+  const byMakerAndOwner = await inviteTwice('later@elsewhere.example', bert, ada);
+  const isOpen = async (key: string) => (await fetch(`${service.url}invitation?key=${key}`)).ok;
+  await members.removeCollaborator(ada, 'again', cleo.username);
+  expect([await isOpen(byMakerAndAdmin), await isOpen(byMakerAndOwner)]).toEqual([true, true]);
   await members.removeCollaborator(ada, 'again', bert.username);
-  expect((await fetch(`${service.url}invitation?key=${lastKey()}`)).ok).toBe(true);
+  expect([await isOpen(byMakerAndAdmin), await isOpen(byMakerAndOwner)]).toEqual([false, true]);
 });
 
 test('whoever gives a space on comes back by no link that they have kept of an invitation', async () => {
