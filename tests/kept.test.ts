@@ -117,7 +117,7 @@ test('whatever somebody writes is there after they have gone to another board in
 
 test.each([
   ['closed the window', closeWindow],
-  ['pressed the logo', (page: Page) => button(page, 'Back to the dashboard').click()],
+  ['pressed the logo', (page: Page) => pressToClose(button(page, 'Back to the dashboard'))],
 ] as const)('whatever somebody writes is there after they have %s in the same moment', async (_way, leave) => {
   const app = await shareApplication();
   const { editor, user, project } = await openProject(app, [], 'mindcove');

@@ -74,11 +74,13 @@ test('a note that is full is cut when it comes back into view, also where fonts 
   const { editor } = await openTestEditor({ page: pageWith([note, box('far', 10, 9000)]) });
   editor.start();
   const { holder } = editor.canvas;
-  const overflow = () => getComputedStyle(editor.getComponentById('note')?.element.querySelector('[data-words]') as Element).overflow;
+  const styleOfWords = () => getComputedStyle(editor.getComponentById('note')?.element.querySelector('[data-words]') as Element);
+  const overflow = () => styleOfWords().overflow;
   await expect.poll(overflow).toBe('hidden');
+  const { fontFamily } = styleOfWords();
   holder.scrollTo({ top: 8800, behavior: 'instant' });
   await expect.poll(() => editor.getComponentById('note')?.isDrawn).toBe(false);
-  document.fonts.dispatchEvent(new Event('loadingdone'));
+  document.fonts.dispatchEvent(new FontFaceSetLoadEvent('loadingdone', { fontfaces: [new FontFace(fontFamily, 'local(Any)')] }));
   for (let frames = 0; frames < 3; frames++) await nextFrame();
   holder.scrollTo({ top: 0, behavior: 'instant' });
   await expect.poll(overflow).toBe('hidden');
