@@ -1,6 +1,7 @@
 import type { Page, Route } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import { Hand } from './harness/Hand.ts';
 import { openEditor, openProject, rectangles } from './harness/open-project.ts';
 import { shareApplication } from './harness/share-application.ts';
 import { startApplication } from './harness/start-application.ts';
@@ -38,6 +39,32 @@ test('what lies in view of a large page shows while the page itself is on its wa
   await editor.waitForFunction((count) => qz_main.editorController?.page?.childComponents.size() === count, count);
   await editor.waitForFunction(() => qz_main.editorController?.pageloaded);
   await shown.waitFor();
+});
+
+test('what is pressed while a long copy is coming does what it would do afterwards', async () => {
+  const app = await shareApplication();
+  const { editor } = await openProject(app, rectangles(1500), 'mindcove');
+  await editor.waitForFunction(() => qz_main.editorController?.hasStarted);
+  const hand = new Hand(editor);
+  /** How many there are, how many of them are the first ones, and how many steps can be undone. */
+  const state = () =>
+    editor.evaluate(() => {
+      const page = qz_main.editorController?.page;
+      const ids = page?.childComponents.data.map(({ cid }) => cid) ?? [];
+      return [ids.length, ids.filter((cid) => /^r\d+$/.test(cid)).length, page?.undo.length];
+    });
+  for (const { keys, expected } of [
+    { keys: ['Control+d', 'Control+x'], expected: [1500, 1500, 2] },
+    { keys: ['Control+d', 'Control+x', 'Control+v'], expected: [3000, 1500, 3] },
+    { keys: ['Control+d', 'Delete', 'Control+v'], expected: [3000, 1500, 3] },
+    { keys: ['Control+v', 'Delete', 'Control+0'], expected: [1500, 1500, 2] },
+    { keys: ['Control+v', 'Control+z', 'Control+v'], expected: [3000, 1500, 1] },
+  ]) {
+    await hand.press('Control+a', 'Control+c', ...keys);
+    await expect.poll(state, { message: keys.join() }).toEqual(expected);
+    for (let step = expected[2] ?? 0; step > 0; step--) await hand.press('Control+z');
+    await expect.poll(state).toEqual([1500, 1500, 0]);
+  }
 });
 
 test('a large revision comes back in both windows, and its undo leaves what the other one has drawn since', async () => {

@@ -1,3 +1,5 @@
+import { isTextField } from './focus.ts';
+
 /**
  * Copies a text to the clipboard, with markup beside it for programs that take it. Rejects when the window may not use it, as while another
  * has the focus.
@@ -30,3 +32,9 @@ export const isCopied = (text: string): Promise<boolean> =>
       () => true,
       () => false,
     );
+
+/** Pastes by an event, as the keys do, so that listeners for that see it too. */
+export function pasteInto(element: Element, clipboardData: DataTransfer): void {
+  const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true, composed: true });
+  if (element.dispatchEvent(event) && isTextField(element)) document.execCommand('insertText', false, clipboardData.getData('text/plain'));
+}

@@ -1,3 +1,4 @@
+import { pasteInto } from './clipboard.ts';
 import { focusedElement, isTextField, targetOf } from './focus.ts';
 import { keepKeysOfInputMethods } from './input-method.ts';
 import { isLetter } from './key-name.ts';
@@ -30,6 +31,7 @@ export function startKeys(lifetime: AbortSignal): void {
   // Two listeners: between them, new fields take the focus that they ask for in a microtask.
   window.addEventListener('keydown', catchUp, options);
   window.addEventListener('keydown', handOver, options);
+  window.addEventListener('paste', keepPaste, options);
   // The field that they wait for may come long before all that has opened it is done.
   const giveToField = () => kept.length > 0 && isTextField(focusedElement()) && void giveKeys();
   window.addEventListener('focusin', () => setTimeout(giveToField), options);
@@ -70,7 +72,11 @@ let isDown = false;
 export const isKeyDown = (): boolean => isDown;
 
 const kept: KeyboardEvent[] = [];
+/** What the browser has pasted for keys that wait. */
+const pasted = new WeakMap<KeyboardEvent, DataTransfer>();
 let openings = 0;
+/** Those of them for which every key waits. */
+let lasting = 0;
 let [isUsers, isGiving] = [false, false];
 /** Go on once nothing is being opened. */
 const waiting: (() => void)[] = [];
@@ -91,11 +97,13 @@ export function keysWaitFor<Code>(loading: Promise<Code>): Promise<Code> {
  */
 export function holdKeysFor<Code>(loading: Promise<Code>, always = false): Promise<Code> {
   openings++;
+  if (always) lasting++;
   let isOver = false;
   const end = () => {
     if (isOver) return;
     isOver = true;
     openings--;
+    if (always) lasting--;
     if (openings > 0) return;
     void giveKeys();
     for (const goOn of waiting.splice(0)) goOn();
@@ -138,6 +146,9 @@ export const areKeysHeld = (): boolean => kept.length > 0;
 /** Resolves when everything that presses have opened is there. */
 export const allOpened = (): Promise<void> => (openings > 0 ? new Promise((resolve) => waiting.push(resolve)) : Promise.resolve());
 
+/** Whether the user does this, be it that it has waited. */
+export const isByUser = ({ isTrusted }: Event): boolean => isTrusted || isUsers;
+
 /** Passes on a press of the user: what opens by it counts as opened by them. */
 export function pressAsUser(press: () => void): void {
   isUsers = true;
@@ -148,8 +159,11 @@ export function pressAsUser(press: () => void): void {
   }
 }
 
-/** Keys that can be pressed again. With Ctrl some do what only the browser can, such as pasting. */
-const [repeatable, withCtrl] = [/^(.|Enter|Escape|Backspace|Delete|Arrow\w+)$/u, /^([abd-gi-lnoprstuyz1-9]|Arrow\w+)$/i];
+/** Keys that can be pressed again. With Ctrl some do what only the browser can, such as closing the window. */
+const [repeatable, withCtrl] = [/^(.|Enter|Escape|Backspace|Delete|Arrow\w+)$/u, /^([a-gi-lnoprstux-z1-9]|Arrow\w+)$/i];
+
+const isWithCtrl = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent, keys: RegExp) => (ctrlKey || metaKey) && !altKey && keys.test(key);
+const isPaste = (event: KeyboardEvent) => isWithCtrl(event, /^v$/i);
 
 const isRepeatable = (event: KeyboardEvent): boolean => {
   const { key, ctrlKey, metaKey, altKey } = event;
@@ -157,22 +171,42 @@ const isRepeatable = (event: KeyboardEvent): boolean => {
   return altKey ? key.startsWith('Arrow') : withCtrl.test(key);
 };
 
-/** Whether a key waits. One that a field takes does not, nor what only the browser can do, nor what came before that. */
+/**
+ * Whether a key waits. One that a field takes does not, nor what only the browser can do, nor what came before that, unless every key waits:
+ * it would be for what is there now.
+ */
 function keep(event: KeyboardEvent): boolean {
   const { key } = event;
   const isInField = isTextField(focusedElement());
   // Shift alone is part of the next letter, and so are its like.
   if (openings === 0 || /^(Shift|CapsLock|AltGraph|Control|Alt|Meta)$/.test(key) || (isInField && kept.length === 0)) return false;
-  if (!isRepeatable(event)) {
-    void giveKeys();
+  const isPasting = isPaste(event) && !isInField;
+  if (!(isPasting || isRepeatable(event))) {
+    if (lasting === 0 || isInField) void giveKeys();
     return false;
   }
-  event.preventDefault();
+  // Only the browser can read the clipboard unasked: it pastes now, and that waits with the key.
+  if (!isPasting) event.preventDefault();
   event.stopImmediatePropagation();
   kept.push(event);
   // The field has just opened: what was typed before comes first.
   if (isInField) void giveKeys();
   return true;
+}
+
+function keepPaste(event: ClipboardEvent): void {
+  const { clipboardData: given, isTrusted } = event;
+  const at = kept.findIndex((each) => isPaste(each) && !pasted.has(each));
+  const key = kept[at];
+  if (!key || !given || !isTrusted) return;
+  event.preventDefault();
+  event.stopImmediatePropagation();
+  const data = new DataTransfer();
+  pasted.set(key, data);
+  // What is copied before is not there yet. Whoever copies it knows it.
+  if (kept.slice(0, at).some((each) => isWithCtrl(each, /^[cx]$/))) return;
+  for (const type of given.types) if (type !== 'Files') data.setData(type, given.getData(type));
+  for (const file of given.files) data.items.add(file);
 }
 
 /** Presses keys again, before those that wait already: they were typed first. */
@@ -210,9 +244,12 @@ export function pressKey(event: KeyboardEvent): void {
   focused.dispatchEvent(new KeyboardEvent('keyup', event));
   if (!isFree) return;
   const { key } = event;
-  if (!isLetter(event) && (event.ctrlKey || event.metaKey || event.altKey)) {
-    const own = { a: 'selectAll', z: event.shiftKey ? 'redo' : 'undo', y: 'redo' }[key.toLowerCase()];
-    if (own && isTextField(focusedElement())) document.execCommand(own);
+  const data = pasted.get(event);
+  if (data) pasteInto(focusedElement() ?? document.body, data);
+  else if (!isLetter(event) && (event.ctrlKey || event.metaKey || event.altKey)) {
+    const own = { a: 'selectAll', c: 'copy', x: 'cut', z: event.shiftKey ? 'redo' : 'undo', y: 'redo' }[key.toLowerCase()];
+    // Cells and marked words are copied outside a field, too.
+    if (own && (/^c/.test(own) || isTextField(focusedElement()))) document.execCommand(own);
   } else if (key === 'Escape') [...document.querySelectorAll<HTMLDialogElement>('dialog:modal')].at(-1)?.requestClose();
   else if ((key === 'Enter' || key === ' ') && focused instanceof HTMLButtonElement) focused.click();
   // The key itself may have opened the field that it writes in, which then takes the focus in a microtask.

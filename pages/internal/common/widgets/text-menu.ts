@@ -1,4 +1,5 @@
 import { html, render } from 'lit';
+import { pasteInto } from '../utils/clipboard.ts';
 import { isTextField, selectionAt, targetOf } from '../utils/focus.ts';
 import { ctrl } from '../utils/platform.ts';
 
@@ -63,11 +64,8 @@ function openTextMenu(field: HTMLElement, { clientX, clientY }: MouseEvent): voi
   addEventListener('keydown', useKey, options);
 }
 
-/** Pastes by an event, as the keys do, so that listeners for that see it too. */
 async function paste(field: HTMLElement): Promise<void> {
   const clipboardData = new DataTransfer();
-  const text = await navigator.clipboard.readText();
-  clipboardData.setData('text/plain', text);
-  const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true, composed: true });
-  if (field.dispatchEvent(event)) document.execCommand('insertText', false, text);
+  clipboardData.setData('text/plain', await navigator.clipboard.readText());
+  pasteInto(field, clipboardData);
 }

@@ -1,6 +1,7 @@
 import { focusedElement, isTextField, targetOf } from '#common/utils/focus.ts';
 import { areKeysKept } from '#common/utils/keep-typed-keys.ts';
 import { keyName } from '#common/utils/key-name.ts';
+import { isByUser } from '#common/utils/keys.ts';
 import { addUnseenField } from '#common/utils/unseen-field.ts';
 import { announce } from '#common/widgets/announce.ts';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
@@ -192,7 +193,7 @@ export const keyboardOperations = {
     // The system may have refused to take the copy; the window still has it.
     const text = event.clipboardData?.getData('text/plain') || undefined;
     // What the menu pastes comes where that was opened.
-    const isPasted = this.editManager.pasteComponent(false, text, event.isTrusted ? null : this.menuPlace);
+    const isPasted = this.editManager.pasteComponent(false, text, isByUser(event) ? null : this.menuPlace);
     const place = this.placeAtPointer;
     const before = this.selectedItems;
     const say = () => {
