@@ -28,10 +28,16 @@ export interface ViewDependent {
   followViewport(): void;
   /** The page shows at another scale: for one that looks otherwise from afar. */
   followScale(): void;
+  /** It was only drawn as it looks from afar. */
+  readonly isSketched: boolean;
+  /** And the page shows larger now. */
+  readonly isOutgrown: boolean;
 }
 
 /** How many components that are out of view leave the canvas with one frame: the browser styles anew what is in each. */
 const leavingAtOnce = 400;
+/** Around the view no more than so many are drawn in place of their sketches: each takes the browser long. */
+const mostAhead = 24;
 
 const nowhere: Box = { x: Number.NaN, y: Number.NaN, width: 0, height: 0 };
 
@@ -105,6 +111,8 @@ export class QZ_Page {
   private readonly arrivals = new Arrivals();
   /** Only components that reach into it are drawn; without it, as in a picture, all are. */
   drawnArea: Readonly<Box> | null = null;
+  /** Whether sketches stand for some of that, which come as the user comes near. */
+  hasSketches = false;
 
   /** Whether something is to be saved. */
   get changed(): boolean {
@@ -275,13 +283,18 @@ export class QZ_Page {
     if (!this.layer) return true;
     const components: Iterable<QZ_Component & Partial<ViewDependent>> = this.childComponents;
     const [inView, around, leaving]: [QZ_Component[], QZ_Component[], QZ_Component[]] = [[], [], []];
+    const outgrown: QZ_Component[] = [];
+    this.hasSketches = false;
     for (const component of components) {
-      if (component.isNear === component.isDrawn) {
-        if (component.isDrawn) component.followViewport?.();
-        else component.hidePlace?.();
-      } else if (component.isDrawn) leaving.push(component);
-      else (areOverlapping(component.outerBox, shown) ? inView : around).push(component);
+      const { isNear, isDrawn } = component;
+      this.hasSketches ||= isNear && component.isSketched === true;
+      if (isNear && (!isDrawn || component.isOutgrown))
+        (areOverlapping(component.outerBox, shown) ? inView : isDrawn ? outgrown : around).push(component);
+      else if (isNear) component.followViewport?.();
+      else if (isDrawn) leaving.push(component);
+      else component.hidePlace?.();
     }
+    if (outgrown.length <= mostAhead) around.push(...outgrown);
     if (others < Number.POSITIVE_INFINITY) {
       for (const component of leaving.slice(0, leavingAtOnce)) component.renderIfNear();
       const areAllThere = this.arrivals.bring(fromMiddle(inView, shown), around.slice(0, others));

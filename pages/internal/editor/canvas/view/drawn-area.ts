@@ -11,15 +11,15 @@ const atATime = 24;
 const margin = 500;
 /** How many screen pixels of that margin are filled with each frame, so that no frame of a zoom has to draw it all. */
 const stride = 8;
-/** The duration of a frame in which the browser has little to do, in milliseconds. */
-const frameTime = 16;
+/** The duration of a frame in which the browser has little to do, and that up to which a longer one takes in more, in milliseconds. */
+const [frameTime, fullFrame] = [16, 60];
 /** The most frames' worth of work that is done in one. */
 const fastest = 20;
 /** Where so many components are drawn, each frame takes the browser long: what lies around the view comes only when that moves. */
 const crowd = 10_000;
 let widening = 0;
-/** When the last step was done that another one follows. */
-let stepped = Number.POSITIVE_INFINITY;
+/** When the last step was done that another one follows, and how many frames' worth of work it was. */
+let [stepped, pace] = [Number.POSITIVE_INFINITY, 1];
 /** Whether that was in a crowd. */
 let wasFull = false;
 /** The viewport when the drawn area last followed it. */
@@ -53,7 +53,9 @@ export const viewportOperations = {
     // A picture shows the whole page.
     if (this.RENDER) return;
     const [least, most] = [this.areaAround(margin / 2), this.areaAround(margin * 2)];
-    const isFitting = this.loadedPages.every(({ drawnArea }) => drawnArea && holds(drawnArea, least) && holds(most, drawnArea));
+    const isFitting = this.loadedPages.every(
+      ({ drawnArea, hasSketches }) => drawnArea && !hasSketches && holds(drawnArea, least) && holds(most, drawnArea),
+    );
     const shown = this.areaAround(0);
     if (painted) paintShown(this, holds(painted, shown) ? painted : this.areaAround(margin));
     if (isFitting && !widening) before = shown;
@@ -73,8 +75,10 @@ export const viewportOperations = {
     before = shown;
     // What leaves goes over some steps: with fewer things there, the next one would bring back what has just gone, without end.
     const staysFull = wasFull && hasSameScale && stepped < Number.POSITIVE_INFINITY;
-    // Where tens of thousands of components show, the browser takes its time for each frame, however little comes with it.
-    const pace = clamp((performance.now() - stepped) / frameTime - 1, 1, fastest);
+    // Where thousands of components show, the browser takes its time for each frame, however little comes with it.
+    const took = performance.now() - stepped;
+    const more = took > 2 * frameTime ? pace * (took < fullFrame ? 1.5 : 0.75) : 1;
+    pace = clamp(Math.max(took / frameTime - 1, more), 1, fastest);
     stepped = Number.POSITIVE_INFINITY;
     const isFull = staysFull || isCrowded(this.loadedPages, most);
     wasFull = isFull;

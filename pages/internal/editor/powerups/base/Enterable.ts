@@ -9,7 +9,7 @@ import { type LeftWriting, QZ_Component } from '#editor/model/QZ_Component.ts';
 import { followers, renderSoon } from '#editor/model/render-queue.ts';
 import { openPage } from '#editor/model/services.ts';
 import type { ScreenPoint } from '#stage/run-gesture.ts';
-import { followDistance, followDistanceSoon } from './afar.ts';
+import { followDistance, followDistanceSoon, isAfar } from './afar.ts';
 import { listenToClipboard } from './clipboard-events.ts';
 import { type CopiedItem, type ItemHolder, takeItems } from './copied-items.ts';
 import { type FieldWriting, type LeftField, newWords } from './FieldWriting.ts';
@@ -65,6 +65,9 @@ export abstract class Enterable extends QZ_Component {
   /** The content has drawn pictures, which are as sharp as the zoom then was: another zoom draws them anew. */
   protected readonly hasPictures: boolean = false;
 
+  /** What stands for the filling where nobody can read it, for a kind whose words take the browser long. */
+  protected sketch?(): unknown;
+
   // What one copies, cuts and pastes in it: all three, or none
   copyItems?(): readonly CopiedItem[];
   deleteItems?(): void;
@@ -85,6 +88,10 @@ export abstract class Enterable extends QZ_Component {
   /** Whether the user has had it before them, on the open page. */
   private hasShown = false;
   private drawnScale: number | undefined;
+  /** Whether its sketch shows. */
+  isSketched = false;
+  /** The filling was drawn, or has to be, and stays as long as it is near the view. */
+  private wasFilled = false;
   private sharpening: ReturnType<typeof setTimeout> | undefined;
 
   constructor() {
@@ -139,6 +146,7 @@ export abstract class Enterable extends QZ_Component {
 
   /** Redraws at once, for what goes on to use the elements. */
   redrawNow(): void {
+    this.fill();
     this.renderNow();
     if (this.isStale) this.drawInside();
   }
@@ -150,13 +158,31 @@ export abstract class Enterable extends QZ_Component {
     return this.ground.cloneNode(true) as HTMLElement;
   }
 
+  /** From its next drawing on, the filling shows: somebody comes near, or it has to be measured. */
+  fill(): void {
+    this.wasFilled = true;
+    if (this.isSketched) this.drawnSize = '';
+  }
+
+  /** The sketch shows, and could be read by now. */
+  get isOutgrown(): boolean {
+    return this.isSketched && !isAfar(this);
+  }
+
+  private get maySketch(): boolean {
+    return this.sketch !== undefined && !this.wasFilled && isAfar(this) && !this.presence.isInUse;
+  }
+
   private drawInside(): void {
     this.isStale = false;
+    const sketch = this.maySketch ? this.sketch?.() : undefined;
+    this.isSketched = sketch !== undefined;
+    this.wasFilled = !this.isSketched;
     this.drawnScale = globalThis.qz_main?.editorController?.SCALE;
     const focused = focusedElement() as HTMLElement | null;
     const held = focused !== this.ground && this.root.contains(focused) ? focused : null;
     this.dress();
-    render(this.filling, this.root);
+    render(sketch ?? this.filling, this.root);
     // An element that changes its place loses the focus, and with one that has gone the keys would go to the page.
     const isLost = held !== null && focusedElement() === this.ground.ownerDocument.body;
     if (isLost && held.isConnected) held.focus({ preventScroll: true });
@@ -181,7 +207,11 @@ export abstract class Enterable extends QZ_Component {
 
   override renderIfNear(): void {
     if (!this.isDrawn) followDistance(this);
+    if (this.isOutgrown && this.isNear) this.fill();
+    // The browser would lay out all of it anew as it comes back.
+    if (!this.isDrawn && !this.isSketched && this.maySketch) this.drawnSize = '';
     super.renderIfNear();
+    if (!this.isDrawn) this.wasFilled = false;
     this.sharpenSoon();
   }
 
@@ -191,7 +221,7 @@ export abstract class Enterable extends QZ_Component {
   }
 
   protected wasDrawn(): void {
-    if (this.laidOut) fitSoon(this);
+    if (this.laidOut && !this.isSketched) fitSoon(this);
   }
 
   /** What is drawn later than the rest, such as a map: pictures and exports wait for it. */
@@ -307,7 +337,7 @@ export abstract class Enterable extends QZ_Component {
   }
 
   override showPlace(): void {
-    if (this.isAwaited || !this.isShown) return;
+    if (this.isAwaited || !this.isShown || (this.isDrawn && this.isSketched)) return;
     const { element, x, y, width, height, angle } = this;
     this.isAwaited = true;
     element.classList.add('is-awaited');

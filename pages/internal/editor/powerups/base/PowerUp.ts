@@ -263,7 +263,7 @@ export abstract class PowerUp<Document = unknown, Table extends DocumentChanges<
 
   /** The size that its content needs, where it follows that and is drawn. */
   get neededSize(): ContentSize | undefined {
-    if (!this.isFitted || this.document === undefined) return undefined;
+    if (!this.isFitted || this.isSketched || this.document === undefined) return undefined;
     return withHidden([this], () => (this.ground.offsetWidth > 0 ? this.measure?.() : undefined));
   }
 
@@ -282,6 +282,7 @@ export abstract class PowerUp<Document = unknown, Table extends DocumentChanges<
   }
 
   override followPrint(isPrinted: boolean): void {
+    if (isPrinted && this.isSketched) this.redrawNow();
     if (isPrinted) this.takeSize(this.neededSize ?? {});
   }
 
@@ -308,6 +309,7 @@ export abstract class PowerUp<Document = unknown, Table extends DocumentChanges<
       this.redraw();
       return;
     }
+    this.fill();
     this.renderNow();
     this.takeSize(this.neededSize ?? {});
     if (makesRoom && this.onPage && isStepUnderWay() && !this.angle) followGrowth(this.onPage, this, before);
@@ -317,6 +319,7 @@ export abstract class PowerUp<Document = unknown, Table extends DocumentChanges<
   override renderIfNear(): void {
     const { data, height, fitted } = this;
     const isChanged = fitted !== undefined && (fitted.data !== data || fitted.height !== height);
+    if (isChanged) this.fill();
     if (isChanged && this.measure && this.isFitted && !this.isNear) {
       this.renderNow();
       this.takeSize(this.neededSize ?? {});
@@ -332,7 +335,7 @@ export abstract class PowerUp<Document = unknown, Table extends DocumentChanges<
   }
 
   protected override wasDrawn(): void {
-    if (this.measure || this.laidOut) fitSoon(this);
+    if ((this.measure || this.laidOut) && !this.isSketched) fitSoon(this);
   }
 
   private get shownDocument(): Document | undefined {

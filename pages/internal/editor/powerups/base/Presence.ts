@@ -55,8 +55,11 @@ export class Presence {
     const { powerUp } = this;
     const { editor, ground } = powerUp;
     if (this.entered || !editor.isHandlingPointer) return;
-    // Among hundreds it may still wait for its turn.
-    if (!powerUp.isDrawn || powerUp.isAwaited) powerUp.renderNow();
+    // Among hundreds it may still wait for its turn, or only its sketch shows.
+    if (!powerUp.isDrawn || powerUp.isAwaited || powerUp.isSketched) {
+      powerUp.fill();
+      powerUp.renderNow();
+    }
     editor.stopEditingText();
     editor.stepInto(editor.itemOf(powerUp), () => {
       this.openGroups();

@@ -7,7 +7,7 @@ const afar = 0.2;
 const atATime = 10;
 const changing = new Set<Enterable>();
 
-const isAfar = (powerUp: Enterable): boolean => !powerUp.isPicture && powerUp.editor.SCALE < afar;
+export const isAfar = (powerUp: Enterable): boolean => !powerUp.isPicture && powerUp.editor.SCALE < afar;
 
 /** Marks with `is-afar` what shows so small that dots may stand for its icons: of these a board of Kanbans has thousands. */
 export function followDistance(powerUp: Enterable): void {

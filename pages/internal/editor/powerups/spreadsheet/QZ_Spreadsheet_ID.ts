@@ -49,6 +49,7 @@ import { SheetSelection } from './SheetSelection.ts';
 import { SheetText } from './SheetText.ts';
 import { SheetView } from './SheetView.ts';
 import { columnWidth, headWidth, isDrawnWhole, sheetSize, sizeAround } from './sizes.ts';
+import { sketchSheet } from './sketch-sheet.ts';
 import { toldCells } from './telling.ts';
 import { asWritten, noteStrayed, writeCell } from './text-order.ts';
 
@@ -106,6 +107,10 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
   protected content(sheet: Worksheet): unknown {
     if (this.results.takeIn(sheet, this.field)) this.wait(loadFormulas());
     return drawGrid(this, sheet);
+  }
+
+  protected override sketch(): unknown {
+    return this.document && sketchSheet(this, this.document);
   }
 
   private readonly lastShown = (text: string): Shown | undefined => {

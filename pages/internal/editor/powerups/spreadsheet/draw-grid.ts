@@ -70,7 +70,7 @@ function drawRow(spreadsheet: QZ_Spreadsheet_ID, sheet: Worksheet, row: ShownLin
 }
 
 /** The width of the empty cells until the next one that holds something, or has another fill, on which the text may not show. */
-function emptyBeside({ data, formatting }: Worksheet, { row, col }: CellPlace, cols: readonly ShownLine[]): number {
+export function emptyBeside({ data, formatting }: Worksheet, { row, col }: CellPlace, cols: readonly ShownLine[]): number {
   const fillOf = (id: string) => formatting[id]?.backgroundColor ?? '';
   const fill = fillOf(getCellId(row, col));
   const end = cols.findIndex(({ from, isGap }) => {

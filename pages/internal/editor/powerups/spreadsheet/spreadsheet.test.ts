@@ -338,3 +338,46 @@ test.each([
   QZ_ChangeManager.execUndo();
   expect(spreadsheet.document?.data.A1).toBe(theirs);
 });
+
+test('where nobody can read it, strokes stand for the words of a sheet, until somebody comes near, works in it or changes it', async () => {
+  const words = 'What the pilot team said of it';
+  const { editor, spreadsheet, fromPeer } = await openSheet({ data: { A1: words, B2: '12' }, formatting: { A1: { textWrap: true } } });
+  editor.start();
+  const look = () => ['td', 'svg.sheet-sketch'].map((shown) => spreadsheet.element.querySelector(shown) !== null);
+  const [cells, sketch] = [
+    [true, false],
+    [false, true],
+  ];
+  const leave = async () => {
+    editor.zoomTo(1);
+    editor.canvas.holder.scrollTo({ top: 0, left: 0, behavior: 'instant' });
+    spreadsheet.y = 30_000;
+    await expect.poll(() => spreadsheet.isDrawn).toBe(false);
+    editor.zoomTo(0.1);
+    spreadsheet.y = 0;
+    await expect.poll(() => spreadsheet.isDrawn).toBe(true);
+  };
+  expect(look()).toEqual(cells);
+  editor.zoomTo(0.1);
+  await expect.poll(() => editor.page?.isBehind).toBe(false);
+  // What is there is not made anew.
+  expect(look()).toEqual(cells);
+  const { height } = spreadsheet;
+
+  await leave();
+  expect([look(), spreadsheet.height]).toEqual([sketch, height]);
+  editor.zoomTo(1);
+  await expect.poll(look).toEqual(cells);
+
+  await leave();
+  expect(look()).toEqual(sketch);
+  spreadsheet.openEditor();
+  expect(look()).toEqual(cells);
+  spreadsheet.closeEditor();
+
+  await leave();
+  expect(look()).toEqual(sketch);
+  // The size follows what is written.
+  fromPeer((sheet) => spreadsheetChanges.setcells(sheet, { values: { A1: `${words} `.repeat(9) } }));
+  await expect.poll(() => [look(), spreadsheet.height > height]).toEqual([cells, true]);
+});
