@@ -29,14 +29,14 @@ export interface ViewDependent {
   /** The page shows at another scale: for one that looks otherwise from afar. */
   followScale(): void;
   /** It was only drawn as it looks from afar. */
-  readonly isSketched: boolean;
+  readonly isDrawnAfar: boolean;
   /** And the page shows larger now. */
   readonly isOutgrown: boolean;
 }
 
 /** How many components that are out of view leave the canvas with one frame: the browser styles anew what is in each. */
 const leavingAtOnce = 400;
-/** Around the view no more than so many are drawn in place of their sketches: each takes the browser long. */
+/** Around the view no more than so many are drawn in place of their look from afar: each takes the browser long. */
 const mostAhead = 24;
 
 const nowhere: Box = { x: Number.NaN, y: Number.NaN, width: 0, height: 0 };
@@ -111,8 +111,8 @@ export class QZ_Page {
   private readonly arrivals = new Arrivals();
   /** Only components that reach into it are drawn; without it, as in a picture, all are. */
   drawnArea: Readonly<Box> | null = null;
-  /** Whether sketches stand for some of that, which come as the user comes near. */
-  hasSketches = false;
+  /** Whether some of that was only drawn as it looks from afar: it comes as the user comes near. */
+  hasDrawnAfar = false;
 
   /** Whether something is to be saved. */
   get changed(): boolean {
@@ -284,10 +284,10 @@ export class QZ_Page {
     const components: Iterable<QZ_Component & Partial<ViewDependent>> = this.childComponents;
     const [inView, around, leaving]: [QZ_Component[], QZ_Component[], QZ_Component[]] = [[], [], []];
     const outgrown: QZ_Component[] = [];
-    this.hasSketches = false;
+    this.hasDrawnAfar = false;
     for (const component of components) {
       const { isNear, isDrawn } = component;
-      this.hasSketches ||= isNear && component.isSketched === true;
+      this.hasDrawnAfar ||= isNear && component.isDrawnAfar === true;
       if (isNear && (!isDrawn || component.isOutgrown))
         (areOverlapping(component.outerBox, shown) ? inView : isDrawn ? outgrown : around).push(component);
       else if (isNear) component.followViewport?.();

@@ -54,7 +54,7 @@ export const viewportOperations = {
     if (this.RENDER) return;
     const [least, most] = [this.areaAround(margin / 2), this.areaAround(margin * 2)];
     const isFitting = this.loadedPages.every(
-      ({ drawnArea, hasSketches }) => drawnArea && !hasSketches && holds(drawnArea, least) && holds(most, drawnArea),
+      ({ drawnArea, hasDrawnAfar }) => drawnArea && !hasDrawnAfar && holds(drawnArea, least) && holds(most, drawnArea),
     );
     const shown = this.areaAround(0);
     if (painted) paintShown(this, holds(painted, shown) ? painted : this.areaAround(margin));

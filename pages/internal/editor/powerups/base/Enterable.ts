@@ -66,7 +66,7 @@ export abstract class Enterable extends QZ_Component {
   protected readonly hasPictures: boolean = false;
 
   /** What stands for the filling where nobody can read it, for a kind whose words take the browser long. */
-  protected sketch?(): unknown;
+  protected distantLook?(): unknown;
 
   // What one copies, cuts and pastes in it: all three, or none
   copyItems?(): readonly CopiedItem[];
@@ -88,8 +88,8 @@ export abstract class Enterable extends QZ_Component {
   /** Whether the user has had it before them, on the open page. */
   private hasShown = false;
   private drawnScale: number | undefined;
-  /** Whether its sketch shows. */
-  isSketched = false;
+  /** Whether its look from afar shows. */
+  isDrawnAfar = false;
   /** The filling was drawn, or has to be, and stays as long as it is near the view. */
   private wasFilled = false;
   private sharpening: ReturnType<typeof setTimeout> | undefined;
@@ -161,28 +161,28 @@ export abstract class Enterable extends QZ_Component {
   /** From its next drawing on, the filling shows: somebody comes near, or it has to be measured. */
   fill(): void {
     this.wasFilled = true;
-    if (this.isSketched) this.drawnSize = '';
+    if (this.isDrawnAfar) this.drawnSize = '';
   }
 
-  /** The sketch shows, and could be read by now. */
+  /** That shows, and could be read by now. */
   get isOutgrown(): boolean {
-    return this.isSketched && !isAfar(this);
+    return this.isDrawnAfar && !isAfar(this);
   }
 
-  private get maySketch(): boolean {
-    return this.sketch !== undefined && !this.wasFilled && isAfar(this) && !this.presence.isInUse;
+  private get mayBeDrawnAfar(): boolean {
+    return this.distantLook !== undefined && !this.wasFilled && isAfar(this) && !this.presence.isInUse;
   }
 
   private drawInside(): void {
     this.isStale = false;
-    const sketch = this.maySketch ? this.sketch?.() : undefined;
-    this.isSketched = sketch !== undefined;
-    this.wasFilled = !this.isSketched;
+    const distant = this.mayBeDrawnAfar ? this.distantLook?.() : undefined;
+    this.isDrawnAfar = distant !== undefined;
+    this.wasFilled = !this.isDrawnAfar;
     this.drawnScale = globalThis.qz_main?.editorController?.SCALE;
     const focused = focusedElement() as HTMLElement | null;
     const held = focused !== this.ground && this.root.contains(focused) ? focused : null;
     this.dress();
-    render(sketch ?? this.filling, this.root);
+    render(distant ?? this.filling, this.root);
     // An element that changes its place loses the focus, and with one that has gone the keys would go to the page.
     const isLost = held !== null && focusedElement() === this.ground.ownerDocument.body;
     if (isLost && held.isConnected) held.focus({ preventScroll: true });
@@ -209,7 +209,7 @@ export abstract class Enterable extends QZ_Component {
     if (!this.isDrawn) followDistance(this);
     if (this.isOutgrown && this.isNear) this.fill();
     // The browser would lay out all of it anew as it comes back.
-    if (!this.isDrawn && !this.isSketched && this.maySketch) this.drawnSize = '';
+    if (!this.isDrawn && !this.isDrawnAfar && this.mayBeDrawnAfar) this.drawnSize = '';
     super.renderIfNear();
     if (!this.isDrawn) this.wasFilled = false;
     this.sharpenSoon();
@@ -221,7 +221,7 @@ export abstract class Enterable extends QZ_Component {
   }
 
   protected wasDrawn(): void {
-    if (this.laidOut && !this.isSketched) fitSoon(this);
+    if (this.laidOut && !this.isDrawnAfar) fitSoon(this);
   }
 
   /** What is drawn later than the rest, such as a map: pictures and exports wait for it. */
@@ -337,7 +337,7 @@ export abstract class Enterable extends QZ_Component {
   }
 
   override showPlace(): void {
-    if (this.isAwaited || !this.isShown || (this.isDrawn && this.isSketched)) return;
+    if (this.isAwaited || !this.isShown || (this.isDrawn && this.isDrawnAfar)) return;
     const { element, x, y, width, height, angle } = this;
     this.isAwaited = true;
     element.classList.add('is-awaited');

@@ -263,7 +263,7 @@ export abstract class PowerUp<Document = unknown, Table extends DocumentChanges<
 
   /** The size that its content needs, where it follows that and is drawn. */
   get neededSize(): ContentSize | undefined {
-    if (!this.isFitted || this.isSketched || this.document === undefined) return undefined;
+    if (!this.isFitted || this.isDrawnAfar || this.document === undefined) return undefined;
     return withHidden([this], () => (this.ground.offsetWidth > 0 ? this.measure?.() : undefined));
   }
 
@@ -282,7 +282,7 @@ export abstract class PowerUp<Document = unknown, Table extends DocumentChanges<
   }
 
   override followPrint(isPrinted: boolean): void {
-    if (isPrinted && this.isSketched) this.redrawNow();
+    if (isPrinted && this.isDrawnAfar) this.redrawNow();
     if (isPrinted) this.takeSize(this.neededSize ?? {});
   }
 
@@ -335,7 +335,7 @@ export abstract class PowerUp<Document = unknown, Table extends DocumentChanges<
   }
 
   protected override wasDrawn(): void {
-    if ((this.measure || this.laidOut) && !this.isSketched) fitSoon(this);
+    if ((this.measure || this.laidOut) && !this.isDrawnAfar) fitSoon(this);
   }
 
   private get shownDocument(): Document | undefined {

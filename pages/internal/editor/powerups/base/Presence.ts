@@ -55,8 +55,8 @@ export class Presence {
     const { powerUp } = this;
     const { editor, ground } = powerUp;
     if (this.entered || !editor.isHandlingPointer) return;
-    // Among hundreds it may still wait for its turn, or only its sketch shows.
-    if (!powerUp.isDrawn || powerUp.isAwaited || powerUp.isSketched) {
+    // Among hundreds it may still wait for its turn, or only its look from afar shows.
+    if (!powerUp.isDrawn || powerUp.isAwaited || powerUp.isDrawnAfar) {
       powerUp.fill();
       powerUp.renderNow();
     }

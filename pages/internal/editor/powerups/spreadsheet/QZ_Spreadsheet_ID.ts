@@ -37,6 +37,7 @@ import { arrangedBetween, arrangedBy, arranging, exchangeArranged, longSteps, lo
 import { changeSoon } from './change-soon.ts';
 import { takeSheetClipboard } from './clipboard.ts';
 import { parseDelimitedText, rowsToSpreadsheetData } from './delimited.ts';
+import { drawFromAfar } from './draw-from-afar.ts';
 import { drawGrid } from './draw-grid.ts';
 import { handleCopyCSV, handleExportCSV, handleExportXLSX } from './files/exporting.ts';
 import { exchangeFilled } from './filling.ts';
@@ -49,7 +50,6 @@ import { SheetSelection } from './SheetSelection.ts';
 import { SheetText } from './SheetText.ts';
 import { SheetView } from './SheetView.ts';
 import { columnWidth, headWidth, isDrawnWhole, sheetSize, sizeAround } from './sizes.ts';
-import { sketchSheet } from './sketch-sheet.ts';
 import { toldCells } from './telling.ts';
 import { asWritten, noteStrayed, writeCell } from './text-order.ts';
 
@@ -109,8 +109,8 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
     return drawGrid(this, sheet);
   }
 
-  protected override sketch(): unknown {
-    return this.document && sketchSheet(this, this.document);
+  protected override distantLook(): unknown {
+    return this.document && drawFromAfar(this, this.document);
   }
 
   private readonly lastShown = (text: string): Shown | undefined => {

@@ -118,15 +118,21 @@ function drawCell(
   return html`<td dir=${direction} data-row=${row} data-col=${col} title=${spreadsheet.results.problemOf(id) || nothing} ?data-full=${isFull} class=${marks} aria-selected=${isSelected} style=${look || nothing}>${text}</td>`;
 }
 
+/** The colour of a cell's words and its fill; empty where it has those of the sheet. */
+export function colorsOf({ color: ink, backgroundColor }: SheetCellStyle): readonly [ink: string, fill: string] {
+  const [color = '', fill = ''] = [ink, backgroundColor].map((color) => (color && CSS.supports('color', color) ? color : ''));
+  // In a dark sheet too, words on a light fill can be read.
+  return [color || (fill && getContrastColor(colord(fill).toHex())), fill];
+}
+
 function lookOf(style: SheetCellStyle): string {
   const { textAlign = '', fontStyle } = style;
-  const [color, fill] = [style.color, style.backgroundColor].map((color) => (color && CSS.supports('color', color) ? color : ''));
+  const [color, fill] = colorsOf(style);
   const look = [
     isBold(style) && 'font-weight: 700',
     fontStyle === 'italic' && 'font-style: italic',
     isUnderlined(style) && 'text-decoration: underline',
-    // In a dark sheet too, words on a light fill can be read.
-    (color || fill) && `color: ${color || getContrastColor(colord(fill as string).toHex())}`,
+    color && `color: ${color}`,
     fill && `background-color: ${fill}`,
     /^(left|center|right)$/.test(textAlign) && `text-align: ${textAlign}`,
   ];

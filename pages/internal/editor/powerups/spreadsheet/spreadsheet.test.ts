@@ -343,8 +343,8 @@ test('where nobody can read it, strokes stand for the words of a sheet, until so
   const words = 'What the pilot team said of it';
   const { editor, spreadsheet, fromPeer } = await openSheet({ data: { A1: words, B2: '12' }, formatting: { A1: { textWrap: true } } });
   editor.start();
-  const look = () => ['td', 'svg.sheet-sketch'].map((shown) => spreadsheet.element.querySelector(shown) !== null);
-  const [cells, sketch] = [
+  const look = () => ['td', 'svg.sheet-afar'].map((shown) => spreadsheet.element.querySelector(shown) !== null);
+  const [cells, distant] = [
     [true, false],
     [false, true],
   ];
@@ -365,18 +365,18 @@ test('where nobody can read it, strokes stand for the words of a sheet, until so
   const { height } = spreadsheet;
 
   await leave();
-  expect([look(), spreadsheet.height]).toEqual([sketch, height]);
+  expect([look(), spreadsheet.height]).toEqual([distant, height]);
   editor.zoomTo(1);
   await expect.poll(look).toEqual(cells);
 
   await leave();
-  expect(look()).toEqual(sketch);
+  expect(look()).toEqual(distant);
   spreadsheet.openEditor();
   expect(look()).toEqual(cells);
   spreadsheet.closeEditor();
 
   await leave();
-  expect(look()).toEqual(sketch);
+  expect(look()).toEqual(distant);
   // The size follows what is written.
   fromPeer((sheet) => spreadsheetChanges.setcells(sheet, { values: { A1: `${words} `.repeat(9) } }));
   await expect.poll(() => [look(), spreadsheet.height > height]).toEqual([cells, true]);

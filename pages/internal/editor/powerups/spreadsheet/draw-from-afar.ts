@@ -2,7 +2,7 @@ import { html, svg, type TemplateResult } from 'lit';
 import { getCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import { isFormula } from '#contract/powerups/spreadsheet/formats.ts';
 import { isNumeric, type SheetCellStyle, type Worksheet } from '#contract/powerups/spreadsheet.ts';
-import { emptyBeside } from './draw-grid.ts';
+import { colorsOf, emptyBeside } from './draw-grid.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
 import type { ShownLine } from './SheetView.ts';
 import { headWidth, rowHeight } from './sizes.ts';
@@ -13,7 +13,7 @@ const [padding, lineHeight, letterWidth] = [10, 1.35, 0.52];
 /** What stands for the result of a formula. */
 const anyResult = '100.00';
 
-/** Where the strokes of a text begin, how long the longest is, and how many there are. */
+/** How far from the edge of its cell the strokes of a text begin, how long they are, and how many. */
 interface Words {
   readonly from: number;
   readonly length: number;
@@ -24,7 +24,7 @@ interface Words {
  * A sheet as it looks where nobody can read it: the lines and fills of its cells, and strokes for their words. To lay out and paint the cells
  * themselves takes the browser fifty times as long.
  */
-export function sketchSheet(spreadsheet: QZ_Spreadsheet_ID, sheet: Worksheet): TemplateResult {
+export function drawFromAfar(spreadsheet: QZ_Spreadsheet_ID, sheet: Worksheet): TemplateResult {
   const { fontSize, spreadsheetTheme, view, isFitted } = spreadsheet;
   const { rows, cols } = view.layOut(sheet);
   const [words, fills] = [new Map<string, string>(), new Map<string, string>()];
@@ -35,17 +35,17 @@ export function sketchSheet(spreadsheet: QZ_Spreadsheet_ID, sheet: Worksheet): T
     const cells = row.isGap ? [] : cellsOf(sheet, row, cols, fontSize);
     const height = Math.max(row.size, ...cells.map(({ words }) => (words?.lines ?? 0) * lineHeight * fontSize + 5));
     for (const { x, size, style, words: text } of cells) {
-      const { color, backgroundColor } = style ?? {};
-      if (backgroundColor) add(fills, backgroundColor, `M${x} ${y}h${size}v${height}h${-size}z`);
+      const [ink, fill] = style ? colorsOf(style) : ['', ''];
+      if (fill) add(fills, fill, `M${x} ${y}h${size}v${height}h${-size}z`);
       for (let line = 0; text && line < text.lines; line++)
-        add(words, color ?? '', `M${text.from} ${y + ((line + 0.5) * height) / text.lines}h${text.length}`);
+        add(words, ink, `M${x + text.from} ${y + ((line + 0.5) * height) / text.lines}h${text.length}`);
     }
     add(words, '', `M${headWidth / 2 - 5} ${y + height / 2}h10`);
     y += height;
     lines += `M0 ${y}h${width}`;
   }
   return html`<div class="spreadsheet ${isFitted ? 'is-fitted' : ''}" data-theme=${spreadsheetTheme === 'dark' ? 'dark' : 'light'}>
-    <svg class="sheet-sketch" width=${width} height=${y} style="--letters: ${fontSize}px" aria-hidden="true">
+    <svg class="sheet-afar" width=${width} height=${y} style="--letters: ${fontSize}px" aria-hidden="true">
       <path class="sheet-heads" d="M0 0h${width}v${head}h${headWidth - width}V${y}H0z" />
       ${[...fills].map(([fill, path]) => svg`<path d=${path} fill=${fill} />`)}
       <path class="sheet-lines" d=${lines} />
@@ -61,30 +61,19 @@ function cellsOf(sheet: Worksheet, { from: row }: ShownLine, cols: readonly Show
   return cols.flatMap(({ from: col, size, isGap }, index) => {
     const [id, x] = [getCellId(row, col), end];
     end += size;
-    const [text, style] = [sheet.data[id] ?? '', sheet.formatting[id]];
-    if (isGap || (text === '' && !style)) return [];
-    const findRoom = () => emptyBeside(sheet, { row, col }, cols.slice(index + 1));
-    const words =
-      text === ''
-        ? undefined
-        : wordsOf(isFormula(text) ? anyResult : String(text), x + padding, size - 2 * padding, fontSize, findRoom, style);
-    return { x, size, style, words };
+    const [value, style] = [sheet.data[id] ?? '', sheet.formatting[id]];
+    if (isGap || (value === '' && !style)) return [];
+    const text = isFormula(value) ? anyResult : String(value);
+    const length = text.length * letterWidth * fontSize;
+    const isLong = length > size - 2 * padding && !style?.textWrap;
+    // It runs over the room that is free beside it.
+    const room = isLong ? size + emptyBeside(sheet, { row, col }, cols.slice(index + 1)) : size;
+    return { x, size, style, words: text === '' ? undefined : wordsOf(text, length, room - 2 * padding, style) };
   });
 }
 
-function wordsOf(
-  text: string,
-  x: number,
-  room: number,
-  fontSize: number,
-  findRoom: () => number,
-  { textWrap, textAlign }: SheetCellStyle = {},
-): Words {
-  const length = text.length * letterWidth * fontSize;
-  if (length > room)
-    return textWrap
-      ? { from: x, length: room, lines: Math.ceil(length / room) }
-      : { from: x, length: Math.min(length, room + findRoom()), lines: 1 };
-  const free = textAlign === 'right' || (!textAlign && isNumeric(text)) ? 1 : textAlign === 'center' ? 0.5 : 0;
-  return { from: x + free * (room - length), length, lines: 1 };
+function wordsOf(text: string, length: number, room: number, { textWrap, textAlign }: SheetCellStyle = {}): Words {
+  if (length > room) return { from: padding, length: room, lines: textWrap ? Math.round(length / room) : 1 };
+  const share = textAlign === 'right' || (!textAlign && isNumeric(text)) ? 1 : textAlign === 'center' ? 0.5 : 0;
+  return { from: padding + share * (room - length), length, lines: 1 };
 }
