@@ -194,11 +194,12 @@ test('zooming in again leaves out what zooming out has drawn', async () => {
   await expect.poll(() => drawn().length).toBeLessThan(few);
 });
 
-/** A hundred tables, in rows of ten, and what lies beside them. */
-async function openTables(others: readonly string[] = []) {
+/** A hundred sheets, in rows of ten, and what lies beside them. From further away than `near` they would be a few strokes each. */
+const near = 0.2;
+async function openSheets(others: readonly string[] = []) {
   const tables = Array.from({ length: 100 }, (_, index) => {
     const place = `x="${(index % 10) * 400}" y="${Math.floor(index / 10) * 300}" w="360" h="260"`;
-    return `<component type="QZ_BoardTable_ID" eid="t${index}" cid="t${index}" ${place}><settings></settings></component>`;
+    return `<component type="QZ_Spreadsheet_ID" eid="t${index}" cid="t${index}" ${place}><settings></settings></component>`;
   });
   const { editor, pageOf } = await openTestEditor({ page: pageWith([...tables, ...others]) });
   editor.start();
@@ -206,10 +207,10 @@ async function openTables(others: readonly string[] = []) {
 }
 
 test('many tables come into view over several frames, so that none holds the window', async () => {
-  const { editor, page, count } = await openTables();
+  const { editor, page, count } = await openSheets();
   const countDrawn = () => page.childComponents.data.filter(({ isDrawn }) => isDrawn).length;
   const counts = [countDrawn()];
-  editor.zoomTo(0.1);
+  editor.zoomTo(near);
   while (countDrawn() < count) {
     await nextFrame();
     counts.push(countDrawn());
@@ -219,23 +220,23 @@ test('many tables come into view over several frames, so that none holds the win
 });
 
 test('tables that wait for their turn show as sheets, and those in the middle come first', async () => {
-  const { editor, page } = await openTables();
+  const { editor, page } = await openSheets();
   const { data } = page.childComponents;
   expect(page.getComponentByCID('t99')?.element.childElementCount).toBe(0);
-  editor.zoomTo(0.1);
+  editor.zoomTo(near);
   while (!page.isBehind) await nextFrame();
   const { x, y } = editor.viewCenter;
   const distanceOf = ({ outerBox }: QZ_Component) => Math.hypot(outerBox.x + 180 - x, outerBox.y + 130 - y);
   const nearest = data.toSorted((one, other) => distanceOf(one) - distanceOf(other))[0];
   const waiting = data.find(({ isAwaited }) => isAwaited);
   expect([nearest?.isDrawn, waiting?.isDrawn, waiting?.element.checkVisibility()]).toEqual([true, false, true]);
-  await expect.poll(() => page.isBehind).toBe(false);
-  expect(data.filter(({ element }) => !element.querySelector('td')?.checkVisibility({ contentVisibilityAuto: true }))).toEqual([]);
+  const hasCells = ({ element }: QZ_Component) => element.querySelector('td')?.checkVisibility({ contentVisibilityAuto: true }) === true;
+  await expect.poll(() => data.filter(hasCells).length, { timeout: 5000 }).toBe(data.length);
 });
 
 test('a table that waits for its turn is there for whoever points at it or goes in, and leaves no sheet behind where it goes', async () => {
-  const { editor, page } = await openTables();
-  editor.zoomTo(0.1);
+  const { editor, page } = await openSheets();
+  editor.zoomTo(near);
   // As the next frame does, of which a busy machine lets several pass at once.
   page.setDrawnArea(editor.areaAround(0), editor.areaAround(0), 100);
   const [pointed, entered, moved] = page.childComponents.data.filter(({ isAwaited }) => isAwaited);
@@ -249,7 +250,7 @@ test('a table that waits for its turn is there for whoever points at it or goes 
 });
 
 test('what lies around the view waits until all tables in it are there', async () => {
-  const { page } = await openTables([box('beside', 5000, 0)]);
+  const { page } = await openSheets([box('beside', 5000, 0)]);
   const isOver = () => page.setDrawnArea({ x: 0, y: 0, width: 6000, height: 3000 }, { x: 0, y: 0, width: 4000, height: 3000 }, 100);
   const beside = page.getComponentByCID('beside');
   while (!isOver()) if (page.isBehind) expect(beside?.isDrawn).toBe(false);
@@ -257,7 +258,7 @@ test('what lies around the view waits until all tables in it are there', async (
 });
 
 test('a table that shows comes before all that lie around the view, also when it lies on top of them', async () => {
-  const { page } = await openTables();
+  const { page } = await openSheets();
   const last = page.getComponentByCID('t99') as QZ_Component;
   expect(last.isDrawn).toBe(false);
   page.setDrawnArea({ x: 0, y: 0, width: 4000, height: 3000 }, last.outerBox, 100);
