@@ -13,8 +13,8 @@ const margin = 500;
 const stride = 8;
 /** The duration of a frame in which the browser has little to do, and that up to which a longer one takes in more, in milliseconds. */
 const [frameTime, fullFrame] = [16, 60];
-/** The most frames' worth of work that is done in one. */
-const fastest = 20;
+/** The most frames' worth of work that is done in one, and that up to which it grows while frames stay short. */
+const [fastest, brisk] = [20, 6];
 /** Where so many components are drawn, each frame takes the browser long: what lies around the view comes only when that moves. */
 const crowd = 10_000;
 let widening = 0;
@@ -77,7 +77,7 @@ export const viewportOperations = {
     const staysFull = wasFull && hasSameScale && stepped < Number.POSITIVE_INFINITY;
     // Where thousands of components show, the browser takes its time for each frame, however little comes with it.
     const took = performance.now() - stepped;
-    const more = took > 2 * frameTime ? pace * (took < fullFrame ? 1.5 : 0.75) : 1;
+    const more = took > 2 * frameTime ? Math.min(brisk, pace * (took < fullFrame ? 1.5 : 0.75)) : 1;
     pace = clamp(Math.max(took / frameTime - 1, more), 1, fastest);
     stepped = Number.POSITIVE_INFINITY;
     const isFull = staysFull || isCrowded(this.loadedPages, most);
