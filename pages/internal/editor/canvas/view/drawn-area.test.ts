@@ -231,7 +231,9 @@ test('tables that wait for their turn show as sheets, and those in the middle co
   const waiting = data.find(({ isAwaited }) => isAwaited);
   expect([nearest?.isDrawn, waiting?.isDrawn, waiting?.element.checkVisibility()]).toEqual([true, false, true]);
   const hasCells = ({ element }: QZ_Component) => element.querySelector('td')?.checkVisibility({ contentVisibilityAuto: true }) === true;
-  await expect.poll(() => data.filter(hasCells).length, { timeout: 10_000 }).toBe(data.length);
+  // However long a busy machine takes for each frame.
+  while (data.some(({ isDrawn }) => !isDrawn)) await nextFrame();
+  await expect.poll(() => data.filter(hasCells).length).toBe(data.length);
 });
 
 test('a table that waits for its turn is there for whoever points at it or goes in, and leaves no sheet behind where it goes', async () => {

@@ -9,7 +9,7 @@ import { type LeftWriting, QZ_Component } from '#editor/model/QZ_Component.ts';
 import { followers, renderSoon } from '#editor/model/render-queue.ts';
 import { openPage } from '#editor/model/services.ts';
 import type { ScreenPoint } from '#stage/run-gesture.ts';
-import { followDistance, followDistanceSoon, isAfar } from './afar.ts';
+import { followDistance, followDistanceSoon, isIllegible, usualSize } from './afar.ts';
 import { listenToClipboard } from './clipboard-events.ts';
 import { type CopiedItem, type ItemHolder, takeItems } from './copied-items.ts';
 import { type FieldWriting, type LeftField, newWords } from './FieldWriting.ts';
@@ -158,6 +158,10 @@ export abstract class Enterable extends QZ_Component {
     return this.ground.cloneNode(true) as HTMLElement;
   }
 
+  get letterSize(): number {
+    return (this as { fontSize?: number }).fontSize ?? usualSize;
+  }
+
   /** From its next drawing on, the filling shows: somebody comes near, or it has to be measured. */
   fill(): void {
     this.wasFilled = true;
@@ -166,11 +170,11 @@ export abstract class Enterable extends QZ_Component {
 
   /** That shows, and could be read by now. */
   get isOutgrown(): boolean {
-    return this.isDrawnAfar && !isAfar(this);
+    return this.isDrawnAfar && !isIllegible(this);
   }
 
   private get mayBeDrawnAfar(): boolean {
-    return this.distantLook !== undefined && !this.wasFilled && isAfar(this) && !this.presence.isInUse;
+    return this.distantLook !== undefined && !this.wasFilled && isIllegible(this) && !this.presence.isInUse;
   }
 
   private drawInside(): void {
@@ -378,7 +382,7 @@ export abstract class Enterable extends QZ_Component {
 
   private dress(): void {
     const family = fontFamilyOf(this as FontChoice);
-    const fontSize = `${(this as { fontSize?: number }).fontSize ?? 14}px`;
+    const fontSize = `${this.letterSize}px`;
     Object.assign(this.ground.style, { fontFamily: `${quotedFamily(family)}, system-ui, sans-serif`, fontSize });
     this.ground.style.setProperty('--font-size', fontSize);
     followDistance(this);

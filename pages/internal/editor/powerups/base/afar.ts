@@ -3,11 +3,16 @@ import type { Enterable } from './Enterable.ts';
 
 /** Below this scale nobody can tell an icon from a dot. */
 const afar = 0.2;
+/** The size of letters that nobody has changed, in pixels. */
+export const usualSize = 14;
 /** How many power-ups change in one frame: each is laid out anew. */
 const atATime = 10;
 const changing = new Set<Enterable>();
 
-export const isAfar = (powerUp: Enterable): boolean => !powerUp.isPicture && powerUp.editor.SCALE < afar;
+const isAfar = (powerUp: Enterable): boolean => !powerUp.isPicture && powerUp.editor.SCALE < afar;
+
+/** Whether nobody can read its words either, which may be far larger than usual. */
+export const isIllegible = (powerUp: Enterable): boolean => isAfar(powerUp) && powerUp.editor.SCALE * powerUp.letterSize < afar * usualSize;
 
 /** Marks with `is-afar` what shows so small that dots may stand for its icons: of these a board of Kanbans has thousands. */
 export function followDistance(powerUp: Enterable): void {

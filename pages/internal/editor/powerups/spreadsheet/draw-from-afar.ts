@@ -1,4 +1,5 @@
 import { html, svg, type TemplateResult } from 'lit';
+import { isFromRight } from '#common/utils/from-right.ts';
 import { getCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import { isFormula } from '#contract/powerups/spreadsheet/formats.ts';
 import { isNumeric, type SheetCellStyle, type Worksheet } from '#contract/powerups/spreadsheet.ts';
@@ -9,6 +10,9 @@ import { headWidth, rowHeight } from './sizes.ts';
 
 /** The room beside the words of a cell, in pixels; the height of a line and the width of a letter, in heights of the letters. */
 const [padding, lineHeight, letterWidth] = [10, 1.35, 0.52];
+
+/** Letters that are as wide as high, as those of Japanese, Chinese and Korean. */
+const wideLetters = /[\u1100-\u115f\u2e80-\ud7a3\uf900-\ufaff\uff01-\uff60]/g;
 
 /** What stands for the result of a formula. */
 const anyResult = '100.00';
@@ -45,7 +49,8 @@ export function drawFromAfar(spreadsheet: QZ_Spreadsheet_ID, sheet: Worksheet): 
     lines += `M0 ${y}h${width}`;
   }
   return html`<div class="spreadsheet ${isFitted ? 'is-fitted' : ''}" data-theme=${spreadsheetTheme === 'dark' ? 'dark' : 'light'}>
-    <svg class="sheet-afar" width=${width} height=${y} style="--letters: ${fontSize}px" aria-hidden="true">
+    <svg class="sheet-afar" width=${width} height=${y} style="--letters: ${fontSize}px" role="img"
+      aria-label="Spreadsheet, ${sheet.rows} rows, ${sheet.cols} columns">
       <path class="sheet-heads" d="M0 0h${width}v${head}h${headWidth - width}V${y}H0z" />
       ${[...fills].map(([fill, path]) => svg`<path d=${path} fill=${fill} />`)}
       <path class="sheet-lines" d=${lines} />
@@ -64,7 +69,7 @@ function cellsOf(sheet: Worksheet, { from: row }: ShownLine, cols: readonly Show
     const [value, style] = [sheet.data[id] ?? '', sheet.formatting[id]];
     if (isGap || (value === '' && !style)) return [];
     const text = isFormula(value) ? anyResult : String(value);
-    const length = text.length * letterWidth * fontSize;
+    const length = (text.length + (text.match(wideLetters)?.length ?? 0)) * letterWidth * fontSize;
     const isLong = length > size - 2 * padding && !style?.textWrap;
     // It runs over the room that is free beside it.
     const room = isLong ? size + emptyBeside(sheet, { row, col }, cols.slice(index + 1)) : size;
@@ -74,6 +79,6 @@ function cellsOf(sheet: Worksheet, { from: row }: ShownLine, cols: readonly Show
 
 function wordsOf(text: string, length: number, room: number, { textWrap, textAlign }: SheetCellStyle = {}): Words {
   if (length > room) return { from: padding, length: room, lines: textWrap ? Math.round(length / room) : 1 };
-  const share = textAlign === 'right' || (!textAlign && isNumeric(text)) ? 1 : textAlign === 'center' ? 0.5 : 0;
+  const share = textAlign === 'right' || (!textAlign && (isNumeric(text) || isFromRight(text))) ? 1 : textAlign === 'center' ? 0.5 : 0;
   return { from: padding + share * (room - length), length, lines: 1 };
 }

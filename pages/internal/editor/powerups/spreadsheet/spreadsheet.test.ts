@@ -375,6 +375,12 @@ test('where nobody can read it, strokes stand for the words of a sheet, until so
   expect(look()).toEqual(cells);
   spreadsheet.closeEditor();
 
+  // Large letters can be read from there.
+  spreadsheet.fontSize = 60;
+  await leave();
+  expect(look()).toEqual(cells);
+  spreadsheet.fontSize = 14;
+
   await leave();
   expect(look()).toEqual(distant);
   // The size follows what is written.
