@@ -60,7 +60,7 @@ testForTeams('a closed account does nothing more, and its boards go on: as they 
   );
   database.run("INSERT INTO packs (id, company, name, creator) VALUES ('p', ?, 'Hers', ?)", eve.company, eve.username);
   // Whom she has invited to what is Ada's now can still come, by the mail; the link that she had for them stays closed.
-  expect(await ask('close', eve.username, ada.username)).toContain('Still invited there: outsider@elsewhere.example.');
+  expect(await ask('close', eve.username, ada.username)).toContain('Whom it has invited can still come: outsider@elsewhere.example.');
   expect(await areOpen()).toEqual([true, false]);
   expect(database.all('SELECT company FROM brandKits UNION ALL SELECT company || creator FROM packs')).toEqual([
     { company: ada.company },

@@ -9,8 +9,8 @@ type Command = (service: Service, ...words: string[]) => string | Promise<string
 
 /** Each takes the words that follow its name, and answers what whoever wrote it reads. */
 export const commands: Record<string, Command> = {
-  members({ database }) {
-    const users = database.all<UserRow & { lastUse: number | null }>(
+  members(service) {
+    const users = service.database.all<UserRow & { lastUse: number | null }>(
       `SELECT users.*, (SELECT max(createDate) FROM credentials WHERE credentials.username = users.username) AS lastUse
        FROM users ORDER BY isActive DESC, username`,
     );
@@ -21,11 +21,8 @@ export const commands: Record<string, Command> = {
       lastUse ? `here ${new Date(lastUse).toISOString().slice(0, 10)}` : 'signed out',
     ]);
     // With the link in their mail they can make one at any time.
-    const invited = database.all<{ userid: string }>(
-      `SELECT DISTINCT lower(userid) AS userid FROM invitations
-       WHERE userid NOT IN (SELECT username FROM users) AND ${stands} ORDER BY userid`,
-    );
-    rows.push(...invited.map(({ userid }) => [userid, '', 'invited', '']));
+    const invited = listInvited(service, 'userid NOT IN (SELECT username FROM users)');
+    rows.push(...invited.map((userid) => [userid, '', 'invited', '']));
     const widths = rows.reduce((most, row) => row.map((cell, column) => Math.max(cell.length, most[column] ?? 0)), [0]);
     return rows
       .map((row) =>
@@ -45,7 +42,7 @@ export const commands: Record<string, Command> = {
     await service.rooms.changeRights(() => service.accounts.setActive(user, false));
     const shared = service.use(SharedWork);
     const codes = heir && shared.keepCodes(user, new Map([[heir.username, heir]]))[0]?.[1];
-    const invited = invitedBy(service, user);
+    const invited = sentBy(service, user);
     const next = heir && (await handOverAll(service, user, heir));
     if (codes) shared.alertOfTeam(user, heir.username, `Has left: ${codes}`);
     const { spaces, projects } = ownedBy(service, user);
@@ -55,8 +52,8 @@ export const commands: Record<string, Command> = {
     // Whoever has left may know the one, and have chosen the other.
     const team = next && ` ${next.username} runs that team now: its SCIM token has ended, and its single sign-on is worth a look.`;
     const notice = codes && ` ${heir.username} finds among the alerts: “${codes}.”`;
-    const coming = heir && new Set([...invitedBy(service, heir)].flatMap(([id, userid]) => (invited.has(id) ? userid : [])));
-    const guests = coming?.size && ` Still invited there: ${[...coming].join(', ')}. "quazel close" ends that, too.`;
+    const coming = listInvited(service, 'id IN (SELECT value FROM json_each(?))', invited);
+    const guests = coming.length > 0 && ` Whom it has invited can still come: ${coming.join(', ')}. "quazel close" ends that, too.`;
     return `${user.username} is closed.${given ?? advice}${guests || ''}${team ?? ''}${notice ?? ''}`;
   },
 
@@ -89,10 +86,16 @@ function withdrawInvitations({ accounts, database }: Service, address: string): 
   return !accounts.find(address) && database.run('DELETE FROM invitations WHERE userid = ?', address.trim()) > 0;
 }
 
-/** The addresses, by the numbers of the invitations. */
-function invitedBy({ database }: Service, { username }: UserRow): Map<number, string> {
-  const sql = 'SELECT rowid AS id, lower(userid) AS userid FROM invitations WHERE invitedBy = ? ORDER BY userid';
-  return new Map(database.all<{ id: number; userid: string }>(sql, username).map(({ id, userid }) => [id, userid]));
+/** The ids of the invitations, as a JSON list. */
+function sentBy({ database }: Service, { username }: UserRow): string | undefined {
+  const sql = 'SELECT json_group_array(invitation) AS ids FROM inviters WHERE username = ?';
+  return database.get<{ ids: string }>(sql, username)?.ids;
+}
+
+/** The addresses that can still come. */
+function listInvited({ database }: Service, condition: string, ...values: unknown[]): string[] {
+  const sql = `SELECT DISTINCT lower(userid) AS userid FROM invitations WHERE ${condition} AND ${stands} ORDER BY userid`;
+  return database.all<{ userid: string }>(sql, ...values).map(({ userid }) => userid);
 }
 
 /** Private boards stay with their owner. */

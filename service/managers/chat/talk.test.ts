@@ -119,10 +119,11 @@ test('whoever may not see earlier versions reads what was said since they were i
       .messages.map(({ message }) => message);
   expect(vekaReads()).toEqual(['Welcome']);
   // Nobody comes by the word of somebody who has left.
-  const letInvite = (name: string | null) => service.changeRights('UPDATE invitations SET invitedBy = ? WHERE userid = ?', name, client);
-  await letInvite(null);
+  const letInvite = (type: string) =>
+    service.changeRights('UPDATE projectMembers SET type = ? WHERE projectid = ? AND userid = ?', type, id, ada.username);
+  await letInvite('Editor');
   expect(vekaReads()).toEqual(['They will pay more', 'Welcome']);
-  await letInvite(ada.username);
+  await letInvite('Owner');
   await service.changeRights('UPDATE users SET isVerified = 1 WHERE username = ?', client);
   expect([await read(vera), vekaReads()]).toEqual([['Welcome'], ['Welcome']]);
   await projects.updateCollaborator(ada, id, client, 'Reviewer', { canPreviewRevision: true });
@@ -146,8 +147,12 @@ test('whoever may not see earlier versions reads what was said since they were i
   expect([await read(grace), vekaReads()]).toEqual([['Here it is'], ['Here it is']]);
 
   // What she has not accepted gives her no rights yet.
-  const invite = "INSERT INTO invitations (spaceid, userid, type, invitedBy) VALUES (?, ?, 'Editor', ?)";
-  await service.changeRights(invite, `space-${id}`, grace.username, ada.username);
+  await service.changeRights(
+    "INSERT INTO invitations (id, spaceid, userid, type) VALUES ('sent', ?, ?, 'Editor')",
+    `space-${id}`,
+    grace.username,
+  );
+  await service.changeRights("INSERT INTO inviters (invitation, username) VALUES ('sent', ?)", ada.username);
   await service.changeRights('UPDATE invitations SET sinceDate = 0 WHERE userid = ?', grace.username);
   await service.changeRights('UPDATE projects SET placeDate = 0 WHERE id = ?', id);
   expect([await read(grace), vekaReads()]).toEqual([['Here it is'], ['Here it is']]);

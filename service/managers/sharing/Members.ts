@@ -26,11 +26,12 @@ interface Grant {
 }
 
 interface Invitation {
-  readonly id: number;
+  readonly id: string;
   readonly userid: string;
   /** 0 for a link that was handed over. */
   readonly isMailed: number | null;
-  readonly handedBy: string | null;
+  /** Who has handed the link over, or was the last to have it mailed of those who could still invite there. */
+  readonly sender: string;
 }
 
 const linkDays = 14;
@@ -38,30 +39,22 @@ const day = 86_400_000;
 /** What the application asks for. */
 const teamLine = publicAddress ? `\n\nIn Quazel, the address of the team is ${publicAddress.host}` : '';
 
-/** The condition that an inviter could still invite there, or is even an owner. */
-const isStanding = (inviter: 'invitedBy' | 'handedBy', roles = "'Admin', 'Owner'"): string => `EXISTS (
-  SELECT 1 FROM users WHERE username = invitations.${inviter} AND isActive AND (
-    EXISTS (SELECT 1 FROM projectMembers WHERE projectid = invitations.projectid AND userid = username AND type IN (${roles}))
+/** An SQL condition: one of the `inviters` of an invitation could still invite there. */
+const mayInvite = `EXISTS (
+  SELECT 1 FROM users WHERE username = inviters.username AND isActive AND (
+    EXISTS (SELECT 1 FROM projectMembers WHERE projectid = invitations.projectid AND userid = username AND type IN ('Admin', 'Owner'))
     OR EXISTS (
-      SELECT 1 FROM spaceMembers WHERE userid = username AND type IN (${roles})
+      SELECT 1 FROM spaceMembers WHERE userid = username AND type IN ('Admin', 'Owner')
         AND spaceid = coalesce(invitations.spaceid, (SELECT spaceId FROM projects WHERE id = invitations.projectid))
     )
   )
 )`;
 
-/** The condition that somebody cannot leave, unlike whoever has brought a board to the workspace of somebody else. */
-const stays = (user: 'invitedBy' | '$by'): string => `${user} IN (
-  SELECT userid FROM spaceMembers WHERE type = 'Owner'
-    AND spaceid = coalesce(invitations.spaceid, (SELECT spaceId FROM projects WHERE id = invitations.projectid))
-  UNION ALL SELECT userid FROM projectMembers JOIN projects ON id = projectid
-    WHERE type = 'Owner' AND spaceId IS NULL AND id = invitations.projectid
-)`;
-
 /**
- * An SQL condition: an invitation that stands. All others have ended, as if they had been withdrawn: nobody new comes in by the word of
- * somebody who has left.
+ * An SQL condition: an invitation that stands, as somebody who has sent it could still invite there. All others have ended, as if they had been
+ * withdrawn: nobody new comes in by the word of somebody who has left.
  */
-export const stands = `(${isStanding('invitedBy')} OR ${isStanding('handedBy')})`;
+export const stands = `EXISTS (SELECT 1 FROM inviters WHERE invitation = invitations.id AND ${mayInvite})`;
 
 /** Makes memberships of the invitations that stand. The columns and the condition are others in older databases. */
 const joining = (
@@ -103,12 +96,11 @@ export class Members {
       // One that has ended leaves nothing to the new one.
       database.run(`DELETE FROM invitations WHERE ${kind}id = ? AND userid = ?`, id, email);
       if (username) database.run(`INSERT INTO ${kind}Members (${kind}id, userid, type, sharePerm) VALUES (?, ?, ?, ?)`, ...given);
-      else
-        database.run(
-          `INSERT INTO invitations (${kind}id, userid, type, sharePerm, invitedBy) VALUES (?, ?, ?, ?, ?)`,
-          ...given,
-          by.username,
-        );
+      else {
+        const invitation = crypto.randomUUID();
+        database.run(`INSERT INTO invitations (${kind}id, userid, type, sharePerm, id) VALUES (?, ?, ?, ?, ?)`, ...given, invitation);
+        database.run('INSERT INTO inviters (invitation, username) VALUES (?, ?)', invitation, by.username);
+      }
       this.mail(by, shared, email);
     });
     // A member of the workspace may have been given more in one project.
@@ -158,19 +150,18 @@ export class Members {
     const role = this.#roleOf(shared, userid);
     if (!role || role === 'Owner') throw new Refusal('This user is no longer invited.');
     const secret = createSecret();
-    // All keys that are mailed for an invitation open the first one's hash. It goes by the word of whom of the two can be there longer.
     const sql = `
-      UPDATE invitations SET hash = coalesce(hash, $hash),
-        invitedBy = iif(${isStanding('invitedBy', "'Owner'")} AND (${stays('invitedBy')} OR NOT ${stays('$by')}), invitedBy, $by)
-      WHERE ${kind}id = $id AND userid = $userid AND ${stands} RETURNING hash`;
+      INSERT INTO inviters (invitation, username, mailDate)
+      SELECT id, $by, $now FROM invitations WHERE ${kind}id = $id AND userid = $userid AND ${stands}
+      ON CONFLICT DO UPDATE SET mailDate = excluded.mailDate RETURNING invitation`;
     const isInvited = database.transaction(() => {
-      const invitation = database.get<{ hash: string }>(sql, { hash: hashSecret(secret), by: by.username, id, userid });
+      const { invitation } = database.get<{ invitation: string }>(sql, { by: by.username, now: Date.now(), id, userid }) ?? {};
       const join = invitation ? `Open this page within ${linkDays} days to join:\n\n${url}join?key=${secret}\n\nFrom then on it` : 'It';
       const way = `${join} opens here:\n\n${url}#/${kind === 'space' ? 'space' : 'board'}/${encodeURIComponent(id)}`;
       const name = `${by.firstName} ${by.lastName}`.trim();
       const text = `${name} (${by.username}) has added you as "${role}" for the ${kind} "${title}".\n\n${way}${teamLine}`;
       const mail = mails.send({ to: userid, subject: `${name} has shared “${title}” ${invitationSubject}`, text }, by);
-      if (invitation) mailedKeys.add(invitation.hash, hashSecret(secret), linkDays * day, mail);
+      if (invitation) mailedKeys.add(invitation, hashSecret(secret), linkDays * day, mail);
       return invitation !== undefined;
     });
     if (kind === 'space') this.service.use(TeamMembers).offerSeat(by, id, userid);
@@ -184,35 +175,38 @@ export class Members {
   linkFor(by: UserRow, { kind, id }: Shared, userid: string): string {
     const { database, url } = this.service;
     const secret = createSecret();
-    const sql = `UPDATE invitations SET handedHash = ?, handedDate = ?, handedBy = ? WHERE ${kind}id = ? AND userid = ? AND ${stands}`;
-    if (!database.run(sql, hashSecret(secret), Date.now(), by.username, id, userid))
+    const sql = `
+      INSERT INTO inviters (invitation, username, handedHash, handedDate)
+      SELECT id, ?, ?, ? FROM invitations WHERE ${kind}id = ? AND userid = ? AND ${stands}
+      ON CONFLICT DO UPDATE SET handedHash = excluded.handedHash, handedDate = excluded.handedDate`;
+    if (!database.run(sql, by.username, hashSecret(secret), Date.now(), id, userid))
       throw new Refusal('This user has joined already, or is no longer invited.');
     return `${url}join?key=${secret}`;
   }
 
   /** The invitation that the key of a link opens. */
-  invitedBy(key: string): Invitation | undefined {
+  openedBy(key: string): Invitation | undefined {
     const { database, mailedKeys } = this.service;
     const hash = hashSecret(key);
     const sql = `
-      SELECT rowid AS id, userid, hash = $mailed AS isMailed, handedBy FROM invitations
-      WHERE (hash = $mailed AND ${isStanding('invitedBy')})
-        OR (handedHash = $hash AND handedDate > $since AND ${isStanding('handedBy')})`;
+      SELECT id, userid, id = $mailed AS isMailed, username AS sender FROM invitations JOIN inviters ON invitation = id
+      WHERE (id = $mailed OR (handedHash = $hash AND handedDate > $since)) AND ${mayInvite} ORDER BY mailDate DESC LIMIT 1`;
     return database.get<Invitation>(sql, { hash, mailed: mailedKeys.find(hash), since: Date.now() - linkDays * day });
   }
 
   /** What the key of a link invites to, for whoever has the link. */
   describe(key: string): InvitationRecord | undefined {
-    const invitation = this.invitedBy(key);
+    const invitation = this.openedBy(key);
     const row = this.service.database.get<Omit<InvitationRecord, 'hasAccount' | 'hasSeat'> & { hasAccount: number; hasSeat: number }>(
       `SELECT invited.userid, account.username IS NOT NULL AS hasAccount, invited.type AS role, iif(invited.spaceid IS NULL, 'board', 'space') AS kind,
          coalesce(spaces.id, projects.id) AS id, coalesce(spaces.title, projects.title) AS title,
          coalesce(trim(sender.firstName || ' ' || sender.lastName), '') AS sender,
          invited.seat IS NOT NULL AS hasSeat
        FROM invitations AS invited LEFT JOIN spaces ON spaces.id = invited.spaceid LEFT JOIN projects ON projects.id = invited.projectid
-         LEFT JOIN users AS account ON account.username = invited.userid LEFT JOIN users AS sender ON sender.username = invited.invitedBy
-       WHERE invited.rowid = ?`,
-      invitation?.id ?? null,
+         LEFT JOIN users AS account ON account.username = invited.userid LEFT JOIN users AS sender ON sender.username = ?
+       WHERE invited.id = ?`,
+      invitation?.sender,
+      invitation?.id,
     );
     return row && { ...row, hasAccount: row.hasAccount === 1, hasSeat: row.hasSeat === 1 };
   }
@@ -239,16 +233,18 @@ export class Members {
    * A mailed link shows that the address is the user's, and so does the word of whoever has the first account: all its invitations become
    * memberships.
    */
-  accept(username: string, { id, isMailed, handedBy }: Invitation): void {
+  accept(username: string, { id, isMailed, sender }: Invitation): void {
     const { database, accounts, rooms } = this.service;
-    const { seat } = database.get<{ seat: string | null }>('SELECT seat FROM invitations WHERE rowid = ?', id) ?? {};
-    if (isMailed || (handedBy && accounts.isFirst(handedBy))) accounts.markVerified(username);
+    const { seat } = database.get<{ seat: string | null }>('SELECT seat FROM invitations WHERE id = ?', id) ?? {};
+    if (isMailed || accounts.isFirst(sender)) accounts.markVerified(username);
     else
       database.transaction(() => {
-        const which = 'rowid = $id OR (userid = $username AND invitedBy = $handedBy)';
-        for (const kind of ['space', 'project']) database.run(joining(kind, '$username', which), { username, id, handedBy });
-        database.run(`DELETE FROM invitations WHERE ${which}`, { username, id, handedBy });
-        if (handedBy) database.run('INSERT OR IGNORE INTO handedLinks (username, handedBy) VALUES (?, ?)', username, handedBy);
+        const which = `userid = $username AND EXISTS (
+          SELECT 1 FROM inviters WHERE invitation = invitations.id AND inviters.username = $sender AND ${mayInvite}
+        )`;
+        for (const kind of ['space', 'project']) database.run(joining(kind, '$username', which), { username, sender });
+        database.run(`DELETE FROM invitations WHERE ${which}`, { username, sender });
+        database.run('INSERT OR IGNORE INTO handedLinks (username, handedBy) VALUES (?, ?)', username, sender);
       });
     const user = accounts.find(username);
     if (seat && user && isConfirmed(user)) this.service.use(TeamMembers).answerSeat(user, seat, true);
@@ -376,6 +372,24 @@ export const memberTables: Tables = {
       UPDATE projects SET placeDate = ${now} WHERE id = new.id;
     END;`,
   'whoever has inherited a space may do all there': "UPDATE spaceMembers SET sharePerm = NULL WHERE type = 'Owner';",
+  // What its mailed keys open has always been its id.
+  'an invitation keeps all who have sent it': `
+    DROP TRIGGER addressConfirmed;
+    ALTER TABLE invitations RENAME hash TO id;
+    UPDATE invitations SET id = hex(randomblob(16)) WHERE id IS NULL;
+    CREATE TABLE inviters (
+      invitation TEXT NOT NULL REFERENCES invitations (id) ON DELETE CASCADE,
+      username ${userColumn},
+      mailDate INTEGER NOT NULL DEFAULT 0,
+      handedHash TEXT,
+      handedDate INTEGER,
+      PRIMARY KEY (invitation, username)
+    );
+    INSERT INTO inviters
+      SELECT id, username, iif(username = invitedBy, sinceDate, 0), iif(username = handedBy, handedHash, NULL), handedDate
+      FROM invitations JOIN users ON username IN (invitedBy, handedBy);
+    ${['invitedBy', 'handedBy', 'handedHash', 'handedDate', 'mailDate'].map((column) => `ALTER TABLE invitations DROP ${column};`).join('')}
+    ${confirming()}`,
 };
 
 /**

@@ -58,7 +58,10 @@ export async function handOverProjects(
  */
 function keepInvitations({ database }: Service, kind: 'space' | 'project', id: string, owner: string, heir: string): void {
   const isThere = kind === 'space' ? '(spaceid = $id OR projectid IN (SELECT id FROM projects WHERE spaceId = $id))' : 'projectid = $id';
-  database.run(`UPDATE invitations SET invitedBy = $heir WHERE ${isThere} AND invitedBy = $owner`, { id, heir, owner });
+  const sql = `
+    UPDATE OR IGNORE inviters SET username = $heir, handedHash = NULL
+    WHERE username = $owner AND invitation IN (SELECT invitations.id FROM invitations WHERE ${isThere})`;
+  database.run(sql, { id, heir, owner });
 }
 
 /** All else that names a team is its shelves: brands, packs, templates, personas, skills and applications. */

@@ -72,7 +72,7 @@ export default {
       countInvitations: signedIn(({ service, user }) => service.use(Members).countFor(user)),
       acceptInvitation: signedIn(({ service, user }, { key }) => {
         const members = service.use(Members);
-        const invitation = members.invitedBy(key);
+        const invitation = members.openedBy(key);
         if (!invitation) throw new Refusal(usedInvitation);
         if (invitation.userid.toLowerCase() !== user.username.toLowerCase())
           throw new Refusal(`This invitation is for ${invitation.userid}.`);
@@ -98,7 +98,7 @@ export default {
       anybody(async (service, { key, ...account }, _caller, cookies) => {
         const { accounts } = service;
         const members = service.use(Members);
-        const invitation = members.invitedBy(key);
+        const invitation = members.openedBy(key);
         if (!invitation) throw new Refusal(usedInvitation);
         const [username, guest] = [invitation.userid, guestOf(cookies)];
         // A user with an account gives no more than its password.
@@ -110,7 +110,7 @@ export default {
         )
           throw new Refusal(`There is an account for ${username} already: enter its password.`);
         // Checking takes time, in which the invitation may have been withdrawn.
-        const standing = members.invitedBy(key);
+        const standing = members.openedBy(key);
         if (standing) members.accept(accounts.username(username) ?? username, standing);
       }),
     ),
