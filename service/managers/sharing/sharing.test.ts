@@ -1,5 +1,5 @@
 import { gzipSync } from 'node:zlib';
-import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
+import { afterAll, describe, expect, onTestFinished, test, vi } from 'vitest';
 import type { QZ_AccountManager } from '#contract/managers/QZ_AccountManager.ts';
 import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
 import type { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareManager.ts';
@@ -161,24 +161,107 @@ test('an administrator who has left comes back neither by an invitation of their
   expect([await join(ofBoss), roleOf('boss'), await join(ofGuest)]).toEqual([true, 'Editor', true]);
 });
 
-test('an invitation that two have sent goes by the word of whom of them can be there longer', async () => {
-  await spaces.create('', { id: 'again', title: 'Again' }, ada);
-  const { sendInvite } = service.manager<QZ_UserManager>('QZ_UserManager');
-  const inviteTwice = async (name: string, first: typeof ada, second: typeof ada) => {
-    await as(first).addCollaborator(first, board.id, name, 'Editor');
-    await sendInvite('', second, board, name, 'Editor', false);
-    return lastKey();
-  };
-  for (const { username } of [bert, cleo]) await members.addCollaborator(ada, 'again', username, 'Admin');
-  const board = { id: crypto.randomUUID(), spaceId: 'again', title: 'Plan', projectType: 'uidrawing', drawingType: '', data: '' };
-  await as(bert).create(bert, board);
-  const byMakerAndAdmin = await inviteTwice('late@elsewhere.example', bert, cleo);
-  const byMakerAndOwner = await inviteTwice('later@elsewhere.example', bert, ada);
-  const isOpen = async (key: string) => (await fetch(`${service.url}invitation?key=${key}`)).ok;
-  await members.removeCollaborator(ada, 'again', cleo.username);
-  expect([await isOpen(byMakerAndAdmin), await isOpen(byMakerAndOwner)]).toEqual([true, true]);
-  await members.removeCollaborator(ada, 'again', bert.username);
-  expect([await isOpen(byMakerAndAdmin), await isOpen(byMakerAndOwner)]).toEqual([false, true]);
+describe('an invitation to a board that two have sent', () => {
+  type Sender = 'owner' | 'maker' | 'admin';
+  const { sendInvite, getInviteLink } = service.manager<QZ_UserManager>('QZ_UserManager');
+  const keyOf = (mail: string) => /key=(\S+)/.exec(mail)?.[1] ?? '';
+  const describeLink = (key: string) => fetch(`${service.url}invitation?key=${key}`);
+
+  /** The owner of the workspace, who has made the board there, and an administrator. */
+  async function invite(by: readonly Sender[]) {
+    const id = crypto.randomUUID();
+    const signUp = (name: Sender) => service.signUp(`${name}-${id}@example.com`, name);
+    const users = { owner: await signUp('owner'), maker: await signUp('maker'), admin: await signUp('admin') };
+    await spaces.create('', { id, title: 'Space' }, users.owner);
+    for (const name of ['maker', 'admin'] as const) await members.addCollaborator(users.owner, id, users[name].username, 'Admin');
+    const board = { id: `board-${id}`, spaceId: id, title: 'Plan', projectType: 'uidrawing', drawingType: '', data: '' };
+    await as(users.maker).create(users.maker, board);
+    const guest = `guest-${id}@elsewhere.example`;
+    for (const [index, name] of by.entries())
+      if (index === 0) await projects.addCollaborator(users[name], board.id, guest, 'Editor');
+      else await sendInvite('', users[name], board, guest, 'Editor', false);
+    return { users, board, guest, space: id, mailed: lastKey() };
+  }
+
+  type Invited = Awaited<ReturnType<typeof invite>>;
+  const leave =
+    (name: Sender) =>
+    ({ users, space }: Invited) =>
+      members.removeCollaborator(users.owner, space, users[name].username);
+  const close =
+    (name: Sender) =>
+    ({ users }: Invited) =>
+      service.changeRights('UPDATE users SET isActive = 0 WHERE username = ?', users[name].username);
+  const erase =
+    (name: Sender) =>
+    ({ users }: Invited) =>
+      service.manager<QZ_AccountManager>('QZ_AccountManager').deleteAccount(users[name], 'correct horse');
+  const takeOut = ({ users, board }: Invited) => spaces.updateProjectSpaceID(users.owner, board.id, null, '', '', '', '', '');
+
+  test.each<[what: string, by: Sender[], changes: ((invited: Invited) => Promise<unknown>)[], sender: Sender | undefined]>([
+    ['both are there', ['maker', 'admin'], [], 'admin'],
+    ['one of them has sent it again', ['maker', 'admin', 'maker'], [], 'maker'],
+    ['the last to send it leaves the workspace', ['maker', 'admin'], [leave('admin')], 'maker'],
+    ['the first leaves it', ['maker', 'admin'], [leave('maker')], 'admin'],
+    ['the account of the owner is closed', ['owner', 'admin'], [close('owner')], 'admin'],
+    ['the account of the owner is closed, who was the last', ['admin', 'owner'], [close('owner')], 'admin'],
+    ['one deletes their account', ['maker', 'admin'], [erase('admin')], 'maker'],
+    ['the owner takes the board out of the workspace', ['admin', 'owner'], [takeOut], 'owner'],
+    ['both leave', ['maker', 'admin'], [leave('admin'), leave('maker')], undefined],
+    ['one leaves, and the other can no longer invite there', ['maker', 'admin'], [leave('maker'), takeOut], undefined],
+  ])('%s', async (_what, by, changes, sender) => {
+    const invited = await invite(by);
+    for (const change of changes) await change(invited);
+    const link = await describeLink(invited.mailed);
+    expect(link.ok ? (await link.json()).sender : undefined).toBe(sender && `${sender} Byron`);
+    expect((await post('join', { key: invited.mailed, firstName: 'Dora', password: 'correct horse' })).ok).toBe(sender !== undefined);
+    const roleOfGuest = service.inside.projects.find({ username: invited.guest } as UserRow, invited.board.id)?.permissionType;
+    expect(roleOfGuest).toBe(sender && 'Editor');
+  });
+
+  test('a link that one hands over ends with them, and takes up nothing that others alone still share', async () => {
+    const invited = await invite(['maker', 'admin']);
+    vi.stubEnv('QZ_TRUSTED_MAIL_DOMAINS', '');
+    onTestFinished(() => void vi.unstubAllEnvs());
+    const { users, board, guest } = invited;
+    const handed = async (name: Sender, id: string) => keyOf(await getInviteLink(users[name], id, guest));
+    const [makers, admins] = [await handed('maker', board.id), await handed('admin', board.id)];
+    await leave('admin')(invited);
+    expect([(await describeLink(makers)).ok, (await describeLink(admins)).ok]).toEqual([true, false]);
+    const own = { ...board, id: `own-${board.id}`, spaceId: undefined };
+    await as(users.admin).create(users.admin, own);
+    await projects.addCollaborator(users.admin, own.id, guest, 'Editor');
+    const joining = { key: await handed('admin', own.id), firstName: 'Admin', password: 'correct horse' };
+    expect((await post('join', joining)).ok).toBe(true);
+    const roleIn = (id: string) => service.inside.projects.find({ username: guest } as UserRow, id)?.permissionType;
+    expect([roleIn(own.id), roleIn(board.id)]).toEqual(['Editor', undefined]);
+    expect((await describeLink(makers)).ok).toBe(true);
+  });
+});
+
+test('the invitations of an earlier version go on, by the mail and by a link that was handed over', async () => {
+  const id = crypto.randomUUID();
+  await spaces.create('', { id, title: 'Earlier' }, ada);
+  await members.addCollaborator(ada, id, bert.username, 'Admin');
+  await members.addCollaborator(bert, id, 'early@elsewhere.example', 'Editor');
+  const keys = [lastKey(), (await members.getSpaceInviteLink(ada, id, 'early@elsewhere.example')).split('key=')[1]];
+  const sentBy = (column: string, isMailed: boolean) =>
+    `${column} = (SELECT username FROM inviters WHERE invitation = hash AND (handedHash IS NULL) = ${isMailed})`;
+  for (const sql of [
+    'ALTER TABLE invitations RENAME id TO hash',
+    ...['invitedBy', 'handedBy', 'handedHash', 'handedDate', 'mailDate'].map((column) => `ALTER TABLE invitations ADD ${column}`),
+    `UPDATE invitations SET ${sentBy('invitedBy', true)}, ${sentBy('handedBy', false)}`,
+    `UPDATE invitations SET (handedHash, handedDate) =
+       (SELECT handedHash, handedDate FROM inviters WHERE invitation = hash AND username = handedBy)`,
+    'DROP TABLE inviters',
+    "DELETE FROM steps WHERE name = 'an invitation keeps all who have sent it'",
+  ])
+    service.inside.database.run(sql);
+  await service.restart();
+  const areOpen = () => Promise.all(keys.map(async (key) => (await fetch(`${service.url}invitation?key=${key}`)).ok));
+  expect(await areOpen()).toEqual([true, true]);
+  await members.removeCollaborator(ada, id, bert.username);
+  expect(await areOpen()).toEqual([true, true]);
 });
 
 test('whoever gives a space on comes back by no link that they have kept of an invitation', async () => {
