@@ -7,6 +7,7 @@ import { askingOperations, type Join, type WaitingRequest } from './asking.ts';
 class FileState {
   readonly socket = null;
   readonly sessionID = '';
+  readonly isInRoom = false;
   readonly asked = new Map<string, WaitingRequest>();
   readonly joins: Join[] = [];
   aiCredits: AICreditsAnswer | null = null;
@@ -16,8 +17,8 @@ class FileState {
   /** Nobody hears it. */
   send(): void {}
 
-  /** Resolves at once: there is no connection to wait for. */
-  async firstConnection(): Promise<void> {}
+  /** Resolves at once: there is no room to wait for. */
+  async firstJoin(): Promise<void> {}
 }
 
 /** Asks the AI about a file of this machine: only the user's own agent answers. */

@@ -195,7 +195,8 @@ export const askingOperations = {
     signal?.throwIfAborted();
     const own = await this.askOwnAgent(cmd, { ...fields, data: joined }, key, signal);
     if (own) return own;
-    if (!this.socket?.connected) await this.firstConnection();
+    if (!this.isInRoom) await this.firstJoin(signal);
+    signal?.throwIfAborted();
     const { socket, sessionID } = this;
     if (!socket?.connected) throw new Error(qz_main.FILEMODE ? 'This needs a cloud project.' : 'There is no connection to the service.');
     const { imageurl = '' } = joined as { imageurl?: string };

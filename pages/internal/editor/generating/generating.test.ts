@@ -24,7 +24,13 @@ async function open(more = '') {
   const { editor, pageOf } = opened;
   const sent: Message[] = [];
   const socket = { connected: true, emit: (_event: string, message: Message) => sent.push(structuredClone(message)) };
-  const room = Object.assign(new RoomController(editor), { socket: socket as never, sessionID: 'mine', isInStep: true, sessionCount: 2 });
+  const room = Object.assign(new RoomController(editor), {
+    socket: socket as never,
+    sessionID: 'mine',
+    projectloaded: true,
+    isInStep: true,
+    sessionCount: 2,
+  });
   qz_main.rtc = room;
   room.followTree();
   const chart = editor.getComponentById('chart') as DataChart;
@@ -221,17 +227,22 @@ test('a frame that grows around what the AI has put into it tells its new box to
   expect(sent.map(({ changeobj }) => changeobj)).toContainEqual({ ...grown, repeats: true });
 });
 
-test('whoever asks before the window has reached the service is heard once it has', async () => {
+test('whoever asks before the window has reached the service, or before its project has come, is heard once it is in the room', async () => {
   const { room, sent } = await open();
-  const connecting = new EventTarget();
-  const once = (event: string, listener: () => void) => connecting.addEventListener(event, listener);
-  const socket = Object.assign(room.socket as object, { connected: false, once });
+  const socket = Object.assign(room.socket as object, { connected: false });
+  room.projectloaded = false;
   void room.halvoroCall({ prompt: 'two pages' }, 'ask');
   void room.offeredModels().catch(() => {});
-  await new Promise((resolve) => setTimeout(resolve));
-  expect(sent).toEqual([]);
+  const given = new AbortController();
+  const givenUp = room.askAI('getaimodels', { data: { prompt: '' } }, '', given.signal).catch(({ name }: Error) => name);
+  const pause = () => new Promise((resolve) => setTimeout(resolve, 200));
+  await pause();
   socket.connected = true;
-  connecting.dispatchEvent(new Event('connect'));
+  await pause();
+  given.abort();
+  expect(await givenUp).toBe('AbortError');
+  expect(sent).toEqual([]);
+  room.projectloaded = true;
   const asked = ['halvoro', 'getaimodels'];
   await expect.poll(() => sent.flatMap(({ cmd }) => (asked.includes(cmd) ? cmd : []))).toEqual(asked);
   // Nobody who leaves loses what was only asked about.

@@ -20,7 +20,7 @@ async function openRoom() {
     on: (event: string, listener: Listener) => heard.set(event, (heard.get(event) ?? new Set()).add(listener)),
     off: (event: string, listener: Listener) => heard.get(event)?.delete(listener),
   };
-  const room = Object.assign(new RoomController(editor), { socket: socket as never, sessionID: 'mine' });
+  const room = Object.assign(new RoomController(editor), { socket: socket as never, sessionID: 'mine', projectloaded: true });
   qz_main.rtc = room;
   const hear = (event: string, ...given: object[]) => {
     for (const listener of heard.get(event) ?? []) listener(...(given as never[]));

@@ -185,14 +185,17 @@ export const connectingOperations = {
     if (this.socket?.connected) this.socket.emit('sendmsg', { ...fields, sessionID: this.sessionID, cmd });
   },
 
-  /** A window shows its project before it has reached the service: whoever asks that early waits, some seconds at most. */
-  async firstConnection(): Promise<void> {
-    const { socket } = this;
-    if (!socket || this.firstopen) return;
-    await new Promise<void>((resolve) => {
-      socket.once('connect', resolve);
-      setTimeout(resolve, longestWait);
-    });
+  /** From here on the service takes what this window says. It refuses whatever comes before the window has joined. */
+  get isInRoom(): boolean {
+    return this.projectloaded && this.socket?.connected === true;
+  },
+
+  /** A window shows its project before it is in the room: whoever asks that early waits, without a connection some seconds at most. */
+  async firstJoin(signal?: AbortSignal): Promise<void> {
+    const end = Date.now() + longestWait;
+    const isOnItsWay = () =>
+      this.socket?.connected ? !this.projectloaded && !this.editor.loadingProblem : !this.firstopen && Date.now() < end;
+    while (this.socket && isOnItsWay() && !signal?.aborted) await new Promise((resolve) => setTimeout(resolve, 50));
   },
 
   /** Ends once this window has learnt what it has missed, or cannot reach the service or may not be in the room. */
@@ -203,7 +206,7 @@ export const connectingOperations = {
 
   /** Sends a message like `send`, and answers why the service has not taken it. One that only passes messages on never says. */
   async deliver(cmd: string, fields: object): Promise<string | undefined> {
-    if (!this.socket?.connected) await this.firstConnection();
+    if (!this.isInRoom) await this.firstJoin();
     if (!this.socket?.connected) return 'There is no connection.';
     if (!this.isNumbered) return void this.send(cmd, fields);
     const sending = this.socket.timeout(15_000).emitWithAck('sendmsg', { ...fields, sessionID: this.sessionID, cmd });
