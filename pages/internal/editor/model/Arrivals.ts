@@ -1,9 +1,9 @@
 import type { QZ_Component } from './QZ_Component.ts';
 
-/** How many small components come into view in one frame. */
-const smallAtOnce = 600;
-/** For how many milliseconds of a frame tables and the like are drawn and laid out; so many elements together, as that is timed. */
+/** For how many milliseconds of a frame components are drawn, and the large ones laid out; so many elements of these together, as that is timed. */
 const [portion, elementsAtOnce] = [16, 250];
+/** How many small components come into view in one frame, however long they take, and however short. */
+const [leastAtOnce, mostAtOnce] = [200, 600];
 /** From so many letters on a text takes the browser its time, too, and so many of them come in one frame. */
 const [longText, lettersAtOnce] = [500, 80_000];
 
@@ -28,19 +28,23 @@ export class Arrivals {
   /** Draws some of these, the small before the large, and what nobody sees last. True once all are there. */
   bring(inView: readonly QZ_Component[], around: readonly QZ_Component[]): boolean {
     const [small, large] = [inView.filter((component) => !isLarge(component)), inView.filter(isLarge)];
-    for (const component of small.slice(0, smallAtOnce)) component.renderIfNear();
-    this.awaited = [...small.slice(smallAtOnce), ...(small.length < smallAtOnce ? drawSome(large) : large)];
+    const end = performance.now() + portion;
+    const drawn = small.findIndex((component, index) => {
+      component.renderIfNear();
+      return index + 1 >= mostAtOnce || (index + 1 >= leastAtOnce && performance.now() > end);
+    });
+    const left = drawn < 0 ? [] : small.slice(drawn + 1);
+    this.awaited = [...left, ...(left.length > 0 ? large : drawSome(large, end))];
     for (const component of this.awaited) component.showPlace?.();
     // The frame has had enough of the large ones.
     if (this.isBehind || (large.length > 0 && around.length > 0)) return false;
     for (const component of around) if (!isLarge(component)) component.renderIfNear();
-    return drawSome(around.filter(isLarge)).length === 0;
+    return drawSome(around.filter(isLarge), end).length === 0;
   }
 }
 
-/** Answers those that are left. */
-function drawSome(components: readonly QZ_Component[]): readonly QZ_Component[] {
-  const end = performance.now() + portion;
+/** Draws until then, but at least one; answers those that are left. */
+function drawSome(components: readonly QZ_Component[], end: number): readonly QZ_Component[] {
   let [elements, letters] = [0, 0];
   const last = components.findIndex((component) => {
     component.renderIfNear();
