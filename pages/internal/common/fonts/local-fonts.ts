@@ -176,7 +176,11 @@ function request(family: string): Request {
   const known = requested.get(family);
   if (known) return known;
   const loaded = loadFamily(family).then(
-    () => true,
+    () => {
+      // The browser lays out and paints all texts anew once it hears of a family. So the next frame only has to paint them.
+      document.body.getBoundingClientRect();
+      return true;
+    },
     () => false,
   );
   const request = { loaded, inTime: Promise.race([loaded, wait(sheetTime).then(() => false)]) };
