@@ -3,7 +3,9 @@ import wideFont from '@fontsource/jetbrains-mono/files/jetbrains-mono-latin-400-
 import { render } from 'lit';
 import { expect, test, vi } from 'vitest';
 import { fontSample } from './font-sample.ts';
-import { loadFonts } from './local-fonts.ts';
+import { addCustomFamily, loadFonts } from './local-fonts.ts';
+
+const file = fetch(wideFont).then((answer) => answer.arrayBuffer());
 
 const widthIn = (family: string) => {
   const context = document.createElement('canvas').getContext('2d') as CanvasRenderingContext2D;
@@ -21,15 +23,19 @@ test('a text can be measured in a font as soon as it has loaded', async () => {
   expect(await loadFonts([])).toBe(true);
 });
 
-test('a list shows a web font in its own letters, and the page, which would lay out all its texts anew, never hears of it', async () => {
+test.each([
+  ['a font of the web', 'Wide Letters'],
+  ['an uploaded font', 'Wide up.ttf!'],
+])('a list shows %s in its own letters, and the page, which would lay out all its texts anew, never hears of it', async (_case, family) => {
   const face = { url: new URL(wideFont, location.href).href, weight: '400', style: 'normal' };
-  vi.spyOn(globalThis, 'fetch').mockImplementation(async () => Response.json({ faces: [face] }));
-  render(fontSample('Wide Letters'), document.body);
-  await expect.poll(() => document.querySelector('.qz-sample')?.textContent).toBe('Wide Letters');
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async () => Response.json({ faces: family === 'Wide Letters' ? [face] : [] }));
+  if (family !== 'Wide Letters') addCustomFamily(family, () => file);
+  render(fontSample(family), document.body);
+  await expect.poll(() => document.querySelector('.qz-sample')?.textContent).toBe(family);
   const picture = new Image();
   [, picture.src = ''] = /url\((.+)\)/.exec(document.querySelector('.qz-sample')?.getAttribute('style') ?? '') ?? [];
   await picture.decode();
   // Each letter of that font is 0.6 times as wide as it is high, and after the last there is room for half of one.
   expect(picture.width).toBe(Math.ceil((12 * 0.6 + 0.5) * 17 * devicePixelRatio));
-  expect([...document.fonts].map(({ family }) => family)).not.toContain('Wide Letters');
+  expect([...document.fonts].map((each) => each.family)).not.toContain(family);
 });

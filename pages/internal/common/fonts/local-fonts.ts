@@ -136,6 +136,9 @@ export function uploadedFile(family: string): Promise<ArrayBuffer | undefined> |
   return uploaded.has(family) ? request(family).loaded.then(() => fileOf(uploadedFaces.get(family))) : undefined;
 }
 
+/** Fetches that file without telling the page of the family. Each upload has a way of its own. */
+export const uploadOf = (family: string): (() => Promise<ArrayBuffer>) | undefined => uploaded.get(family);
+
 export function removeCustomFamily(family: string): void {
   const face = uploadedFaces.get(family);
   if (face) document.fonts.delete(face);
