@@ -1,8 +1,9 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { QZ_AccountManager } from '#contract/managers/QZ_AccountManager.ts';
+import type { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { Mails } from './Mails.ts';
 import { startTestPost } from './startTestPost.ts';
@@ -14,11 +15,14 @@ const userOf = (name: string) => ({ username: `${name}@example.com`, accountId: 
 function newOutbox(patience?: ConstructorParameters<typeof Mails>[3]) {
   const outbox = mkdtempSync(join(tmpdir(), 'quazel-outbox-'));
   onTestFinished(() => rmSync(outbox, { recursive: true }));
-  const failed = vi.fn();
-  const mails = new Mails(outbox, () => {}, { taken: () => {}, failed }, patience);
+  const [failed, report] = [vi.fn(), vi.fn()];
+  const startAnew = () => new Mails(outbox, report, { taken: () => {}, failed }, patience);
+  const mails = startAnew();
   return {
     outbox,
     failed,
+    report,
+    startAnew,
     mails,
     mail: (to: string) => mails.send({ to, subject: 'Grüße\u2028Ada', text: 'Line one\n\nLine two' }, userOf('ada')),
   };
@@ -94,16 +98,20 @@ test('whoever has sent a mail that waited and is refused then finds that among t
   const { rooms, mails } = service.inside;
   await rooms.changeRights(() => service.inside.use(AccountChanges).rename(ada.username, 'ada@new.example'));
   const next = await service.signUp(ada.username);
-  // This one is older than the mails, and only has the address of somebody else now.
+  // This one is older than the mails, only has the address of somebody else now, and has signed in there anew.
   const mate = await service.signUp('bert@example.com');
   await service.changeRights('UPDATE users SET createDate = 0 WHERE username = ?', mate.username);
+  service.inside.accounts.signOut(mate);
   await rooms.changeRights(() => service.inside.use(AccountChanges).rename(mate.username, 'cleo@example.com'));
+  const cleo = (await service
+    .manager<QZ_Authentication>('QZ_Authentication')
+    .checkUserDesktop('cleo@example.com', 'correct horse', true)) as UserRecord;
   const [file = ''] = readdirSync(mails.folder);
-  const written = readFileSync(join(mails.folder, file), 'utf8');
+  const anHourAgo = new Date(Date.now() - 3_600_000).toUTCString();
+  const written = readFileSync(join(mails.folder, file), 'utf8').replace(/^Date: .*$/m, `Date: ${anHourAgo}`);
+  writeFileSync(join(mails.folder, file), written);
   for (const sender of [ada.username, 'cleo@example.com'])
     writeFileSync(join(mails.folder, `of-earlier-version-${sender}.eml`), written.replace(/^Sender: .*$/m, `Sender: ${sender}`));
-  const anHourAgo = Date.now() / 1000 - 3600;
-  for (const name of readdirSync(mails.folder)) utimesSync(join(mails.folder, name), anHourAgo, anHourAgo);
   post.mood = 'ready';
   await service.restart();
   const alerts = async (user: UserRecord) =>
@@ -113,7 +121,7 @@ test('whoever has sent a mail that waited and is refused then finds that among t
   const words = 'The mail server refuses the mail to nobody@example.com: “550 No such user”';
   await expect.poll(() => alerts(ada)).toEqual([['Quazel', words]]);
   await expect.poll(() => readdirSync(mails.folder).filter((name) => name.endsWith('.eml'))).toEqual([]);
-  expect([await alerts(next), await alerts(mate)]).toEqual([[], []]);
+  expect([await alerts(next), await alerts(cleo)]).toEqual([[], []]);
 });
 
 test('a mailbox that refuses links to a new password gets them once it takes mails again, and never more than five', async () => {
@@ -241,36 +249,46 @@ test.each([Number.POSITIVE_INFINITY, 1])(
   },
 );
 
-test('a mail server that takes mails and always hangs up gets each a few times, less and less often, and their sender hears it', async () => {
-  const { outbox, failed, mails, mail } = newOutbox();
-  const post = await startTestPost();
-  post.full = 'DATA';
-  post.fullCode = 0;
-  mail('bert@example.com');
-  expect(await mails.fateOf('bert@example.com', userOf('ada'))).toEqual({ state: 'delayed' });
-  expect(post.ids).toHaveLength(1);
-  vi.useFakeTimers({ toFake: ['Date'] });
-  onTestFinished(() => void vi.useRealTimers());
-  const start = Date.now();
-  const letHoursPass = async (hours: number) => {
-    for (let minutes = 5; minutes <= hours * 60; minutes += 5) {
-      vi.setSystemTime(start + minutes * 60_000);
-      await mails.sendWaiting();
-    }
-  };
-  await letHoursPass(1);
-  expect(post.ids.length).toBeGreaterThan(2);
-  await letHoursPass(24 * 5 - 1);
-  expect([failed.mock.calls.length, post.ids.length < 15]).toEqual([0, true]);
-  await letHoursPass(24 * 5);
-  // Mail programs show it once.
-  expect(new Set(post.ids)).toEqual(new Set([expect.stringMatching(/^<.+@.+>$/)]));
-  expect(readdirSync(outbox)).toEqual([expect.stringMatching(/\.eml\.refused$/)]);
-  expect(failed.mock.calls).toEqual([['ada', expect.stringMatching(/^For five days .* bert@example.com/), expect.any(Number)]]);
-  // By the clock of the disk this one has waited for five days as well, but the server has not been asked yet.
-  mail('cleo@example.com');
-  expect(await mails.fateOf('cleo@example.com', userOf('ada'))).toEqual({ state: 'delayed' });
-});
+test.each([
+  ['it has a mail', 'DATA', 24 * 30],
+  ['it has a mail, of a service that starts anew twice a day,', 'DATA', 12],
+  ['it hears whom a mail is for', 'RCPT TO', 24 * 30],
+] as const)(
+  'a mail server that always hangs up when %s gets it a few times, less and less often, and the sender hears it',
+  async (_when, full, hoursUp) => {
+    const { outbox, failed, report, mails, mail, startAnew } = newOutbox();
+    const post = await startTestPost();
+    post.full = full;
+    post.fullCode = 0;
+    mail('bert@example.com');
+    expect(await mails.fateOf('bert@example.com', userOf('ada'))).toEqual({ state: 'delayed' });
+    expect(report).toHaveBeenCalledOnce();
+    vi.useFakeTimers({ toFake: ['Date'] });
+    onTestFinished(() => void vi.useRealTimers());
+    const start = Date.now();
+    let [minutes, running] = [0, mails];
+    const letHoursPass = async (hours: number) => {
+      for (const end = minutes + hours * 60; minutes < end; ) {
+        minutes += 5;
+        vi.setSystemTime(start + minutes * 60_000);
+        if (minutes % (hoursUp * 60) === 0) running = startAnew();
+        await running.sendWaiting();
+      }
+    };
+    await letHoursPass(1);
+    expect(report.mock.calls.length).toBeGreaterThan(2);
+    await letHoursPass(24 * 5 - 2);
+    expect([failed.mock.calls.length, report.mock.calls.length < 25]).toEqual([0, true]);
+    await letHoursPass(2);
+    // Mail programs show it once.
+    expect([...new Set(post.ids)]).toEqual(full === 'DATA' ? [expect.stringMatching(/^<.+@.+>$/)] : []);
+    expect(readdirSync(outbox)).toEqual([expect.stringMatching(/\.eml\.refused$/)]);
+    expect(failed.mock.calls).toEqual([['ada', expect.stringMatching(/^For five days .* bert@example.com/)]]);
+    // By the clock of the disk this one has waited for five days as well, but the server has not been asked yet.
+    mail('cleo@example.com');
+    expect(await mails.fateOf('cleo@example.com', userOf('ada'))).toEqual({ state: 'delayed' });
+  },
+);
 
 test('a mail that an earlier version has left in the outbox goes, whatever its subject quotes', async () => {
   const { outbox, mails } = newOutbox();

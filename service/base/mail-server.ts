@@ -11,8 +11,8 @@ type MailError = Error & {
   response?: string;
   responseCode?: number;
   timeoutType?: string;
-  /** The server has the whole mail, and may have taken it. */
-  hasArrived?: boolean;
+  /** The server has let somebody in with this mail, and may even have taken it. */
+  hasBegun?: boolean;
 };
 
 interface Post extends Record<'to' | 'subject' | 'text' | 'date', string> {
@@ -70,25 +70,25 @@ export async function post(
     greetingTimeout: patience.ofGreeting,
     socketTimeout: patience.ofReading,
   });
-  let hasArrived = false;
+  let hasBegun = false;
   server.use('stream', ({ message }, done) => {
-    message.processFunc((text) =>
-      text.once('end', () => {
-        hasArrived = true;
-      }),
-    );
+    // It is written down only once the server has let us in.
+    message.processFunc((text) => {
+      hasBegun = true;
+      return text;
+    });
     done();
   });
   const from = process.env.QZ_MAIL_SENDER || `Quazel <quazel@${hostname}>`;
   const send = () => server.sendMail({ from, to: { name: '', address: to }, subject, text, date, messageId });
   try {
     await send().catch(async (error: MailError) => {
-      if (hasArrived || !isTurnedAway(error)) throw error;
+      if (hasBegun || !isTurnedAway(error)) throw error;
       await pause(untilFree);
       await send();
     });
   } catch (error) {
-    throw Object.assign(error as MailError, { hasArrived });
+    throw Object.assign(error as MailError, { hasBegun });
   } finally {
     server.close();
   }
@@ -96,12 +96,12 @@ export async function post(
 
 /** Why the mail server has not taken a mail, from the error of `post`, and what it has said. */
 export function readFailure(error: unknown): { obstacle: Obstacle; reply: string } {
-  const { message, code, command, response: reply = message, responseCode = 0, timeoutType, hasArrived } = error as MailError;
+  const { message, code, command, response: reply = message, responseCode = 0, timeoutType, hasBegun } = error as MailError;
   // Some servers end the line where they take no more for a mailbox. One that is busy says so in its greeting, which has another code.
   const isCutOff = code === 'ECONNECTION' && command === 'CONN' && responseCode === 421;
   if (code === 'EENVELOPE' || code === 'EMESSAGE' || isCutOff) return { obstacle: responseCode >= 500 ? 'refusal' : 'mail', reply };
-  // One that the server reads and never answers is no sign that others fail, nor is one whose file is gone.
-  return { obstacle: hasArrived || !command || timeoutType === 'SOCKET_TIMEOUT' ? 'mail' : 'server', reply };
+  // One at which the server hangs up, or which it never answers, is no sign that others fail, nor is one whose file is gone.
+  return { obstacle: hasBegun || !command || timeoutType === 'SOCKET_TIMEOUT' ? 'mail' : 'server', reply };
 }
 
 function findServer() {

@@ -54,11 +54,9 @@ export class Alerts {
     this.service.notices.tell(username, ({ user }) => ({ sessionID: '', ...about(user), ...(log && { sender: '', senderName, ...log }) }));
   }
 
-  /** Tells whoever has sent a mail that the mail server does not take it. Mails of earlier versions name an address, which others may have now. */
-  tellOfMail(sender: string, words: string, time: number): void {
-    const hasMoved = 'EXISTS (SELECT 1 FROM credentials WHERE credentials.username = users.username AND signedInAs <> users.username)';
-    const sql = `SELECT username FROM users WHERE accountId = $sender OR (username = $sender AND createDate < $time AND NOT ${hasMoved})`;
-    const { username } = this.database.get<{ username: string }>(sql, { sender, time }) ?? {};
+  /** Tells whoever has sent a mail that the mail server does not take it. One that names an address is told to nobody: others may have that now. */
+  tellOfMail(accountId: string, words: string): void {
+    const { username } = this.database.get<{ username: string }>('SELECT username FROM users WHERE accountId = ?', accountId) ?? {};
     if (username) this.tell(username, 'Quazel', { logcmd: refusedMail, logdata: {}, message: cutText(words, longestMessage) });
   }
 
