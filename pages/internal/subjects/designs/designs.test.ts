@@ -3,10 +3,12 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { placeOf } from '#common/kept/fields.ts';
 import { QZ_DesignFile, QZ_DesignFileCommentMarker, QZ_DesignFileVersion } from '#common/records/design-files.ts';
+import { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
 import { QZ_Project } from '#common/records/QZ_Project.ts';
 import { fakeService } from '#editor/testing/fake-service.ts';
 import { DesignFilesController } from './DesignFilesController.ts';
 import { readEmbedCode } from './embeds/services.ts';
+import { ToolPicker } from './outside/ToolPicker.ts';
 import { thirdpartyApps } from './outside/tools.ts';
 import { markerPlace } from './review/picture-comments.ts';
 import { threadBox } from './review/threads.ts';
@@ -47,6 +49,30 @@ test.each([
   ['zeplin', { id: 's', importedType: 'styleguide' }, 'styleguide/s'],
 ])('%s opens %o at %s', (tool, options, path) => {
   expect(thirdpartyApps.find(({ id }) => id === tool)?.pathOf(options)).toBe(path);
+});
+
+test('a set-up that could not be asked for is not taken for none, and a token that is being typed stays when the old one is refused', async () => {
+  const [tool] = thirdpartyApps;
+  if (!tool) throw new Error('There is no tool');
+  const message = JSON.stringify({ authToken: 'kept:old', value: [{ id: '11' }], isValidToken: true });
+  let refuse = () => {};
+  const listItems = () =>
+    new Promise((resolve) => {
+      refuse = () => resolve({ isTokenValid: false, items: [] });
+    });
+  const service = { getConfigurationData: () => JSON.stringify({ status: 'success', configId: 'c', message }), listItems };
+  const asked = fakeService(service);
+  vi.mocked(fetch).mockRejectedValueOnce(new TypeError('Failed to fetch'));
+  const picker = new ToolPicker(tool, new QZ_Atelion(), () => {});
+  await picker.openApp();
+  expect([picker.form, picker.isSetUp, picker.problem]).toEqual([undefined, false, 'The service did not answer.']);
+  const opened = picker.openApp();
+  await expect.poll(() => asked.length).toBe(2);
+  picker.showForm(true);
+  Object.assign(picker.form ?? {}, { token: 'new' });
+  refuse();
+  await opened;
+  expect(picker.form).toEqual({ token: 'new', rows: [{ id: '11' }] });
 });
 
 test('a difference needs two pictures of one size, and a crop starts whole and never turns over', () => {

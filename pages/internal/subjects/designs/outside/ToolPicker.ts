@@ -82,6 +82,8 @@ export class ToolPicker {
   async openApp(): Promise<void> {
     const options = JSON.stringify(this.tool.id === 'figma' ? { getTeam: true } : {});
     const text = await this.ask(QZ_ThirdPartyManager.getConfigurationData(this.tool.id, this.space.id, user, options));
+    // Without an answer nobody knows what is set up: an empty form would take its place.
+    if (text === undefined) return;
     const { status, configId, message } = JSON.parse(text ?? '{}');
     if (status !== 'success') return this.showForm(false);
     const configuration = JSON.parse(message);
@@ -91,6 +93,11 @@ export class ToolPicker {
     this.form = undefined;
     this.sources = new Map(this.tool.sourcesOf?.(this.setup));
     await this.list({ source: [...this.sources.keys()][0] ?? '' });
+  }
+
+  /** What is set up is known, so that it can be listed and edited. */
+  get isSetUp(): boolean {
+    return this.setup !== undefined;
   }
 
   showForm(returnsToListing: boolean): void {
@@ -159,7 +166,8 @@ export class ToolPicker {
 
   private askForToken(): void {
     notice('Token access gets revoked, Please update your token.');
-    this.showForm(false);
+    // The user may be writing the new one already.
+    if (!this.form) this.showForm(false);
   }
 
   private refuse(problem: string): void {

@@ -61,7 +61,7 @@ function head(picker: ToolPicker, leave: () => void): TemplateResult {
       ${searchField('Search', { value: picker.search, write: (text) => picker.searchHandler(text) })}
     </span>
     ${toolButton('Edit configuration', 'settings', () => picker.showForm(true))}`;
-  return html`<header class="qz-line">${back}${icon(tool.icon)}<b class="qz-grow">${tool.name}</b>${form ? nothing : tools}</header>`;
+  return html`<header class="qz-line">${back}${icon(tool.icon)}<b class="qz-grow">${tool.name}</b>${form || !picker.isSetUp ? nothing : tools}</header>`;
 }
 
 function setupForm(picker: ToolPicker, form: Setup): TemplateResult {
