@@ -1,13 +1,15 @@
 import { render } from 'lit';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { placeOf } from '#common/kept/fields.ts';
 import { QZ_DesignFile, QZ_DesignFileCommentMarker, QZ_DesignFileVersion } from '#common/records/design-files.ts';
 import { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
 import { QZ_Project } from '#common/records/QZ_Project.ts';
+import { closeDialogs } from '#common/widgets/dialog.ts';
 import { fakeService } from '#editor/testing/fake-service.ts';
 import { DesignFilesController } from './DesignFilesController.ts';
 import { readEmbedCode } from './embeds/services.ts';
+import { openThirdpartyListHandler } from './outside/import-dialog.ts';
 import { ToolPicker } from './outside/ToolPicker.ts';
 import { thirdpartyApps } from './outside/tools.ts';
 import { markerPlace } from './review/picture-comments.ts';
@@ -73,6 +75,56 @@ test('a set-up that could not be asked for is not taken for none, and a token th
   refuse();
   await opened;
   expect(picker.form).toEqual({ token: 'new', rows: [{ id: '11' }] });
+});
+
+test('what a tool has is listed as soon as its set-up is saved, also where a second team was added and the service answers at once', async () => {
+  const value = [{ id: '11' }, { id: '22' }];
+  const message = JSON.stringify({ authToken: 'kept:token', value, isValidToken: true });
+  let isStored = false;
+  fakeService({
+    getConfigurationData: () => JSON.stringify(isStored ? { status: 'success', configId: 'c', message } : { status: 'none' }),
+    putConfigurationData: (_id, _tool, _space, data) => {
+      isStored = JSON.stringify(JSON.parse(data)) === JSON.stringify({ authToken: 'token', value });
+      return JSON.stringify({ status: isStored ? 'success' : 'error', message: data });
+    },
+    listItems: () => ({
+      isTokenValid: true,
+      items: [{ id: '1', name: 'Work', children: [{ id: 'a', name: 'Dashboard', options: '{}' }] }],
+    }),
+  });
+  // What fails while the dialog is drawn leaves the rest of it as it was.
+  const fail = vi.fn();
+  addEventListener('error', fail);
+  onTestFinished(() => removeEventListener('error', fail));
+  const closed = openThirdpartyListHandler(new QZ_Atelion());
+  await page.getByRole('button', { name: 'Figma' }).click();
+  await page.getByLabelText('Access token').fill('token');
+  await page.getByLabelText('Team id').fill('11');
+  await page.getByRole('button', { name: 'Add a team' }).click();
+  await page.getByLabelText('Team id').last().fill('22');
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByRole('checkbox', { name: 'Dashboard' })).toBeVisible();
+  closeDialogs();
+  await closed;
+  expect(fail).not.toHaveBeenCalled();
+});
+
+test('whoever has written a comment on a video can answer a thread in the same box', () => {
+  const { comments } = openPoster('video');
+  const draw = () =>
+    render(
+      threadBox(comments, () => {}),
+      box,
+    );
+  const box = document.createElement('div');
+  comments.openAddComment('5');
+  draw();
+  const [thread] = comments.file.selectedDesignFileVersion.comments;
+  comments.viewMessage(thread as QZ_DesignFileCommentMarker);
+  comments.draft = 'Too loud';
+  draw();
+  expect(box.querySelector('.is-main:enabled')?.textContent).toBe('Reply');
+  comments.cancel();
 });
 
 test('a difference needs two pictures of one size, and a crop starts whole and never turns over', () => {
@@ -150,16 +202,20 @@ test('a press on the photo of whoever has commented on a picture opens the threa
   stage.remove();
 });
 
+const threads = ['one', 'two'].map((id) => Object.assign(new QZ_DesignFileCommentMarker(), { id, marker: '1,1' }));
+
+/** A file with these threads on its one version. */
+function openPoster(category = 'image') {
+  const file = new DesignFilesController(Object.assign(new QZ_Project(), { id: 'poster', category }));
+  file.selectedDesignFile.masterfileid = 'v';
+  file.selectedDesignFile.versions = [Object.assign(new QZ_DesignFileVersion(), { id: 'v', comments: threads })];
+  return { file, comments: file.designfileCommentsController };
+}
+
 test('each thread and a new comment keep what was typed there, and a reply without its thread becomes a new comment', () => {
-  const [one, two] = ['one', 'two'].map((id) => Object.assign(new QZ_DesignFileCommentMarker(), { id, marker: '1,1' }));
+  const [one, two] = threads;
   if (!one || !two) throw new Error('There is no thread');
-  const open = () => {
-    const file = new DesignFilesController(Object.assign(new QZ_Project(), { id: 'poster' }));
-    file.selectedDesignFile.masterfileid = 'v';
-    file.selectedDesignFile.versions = [Object.assign(new QZ_DesignFileVersion(), { id: 'v', comments: [one, two] })];
-    return { file, comments: file.designfileCommentsController };
-  };
-  const { comments } = open();
+  const { comments } = openPoster();
   const box = document.createElement('div');
   const place = () => {
     render(
@@ -179,7 +235,7 @@ test('each thread and a new comment keep what was typed there, and a reply witho
   // What is kept of each field in a window goes to no other.
   expect(new Set([...places, place()]).size).toBe(3);
 
-  const later = open();
+  const later = openPoster();
   later.comments.viewMessage(one);
   expect(later.comments.draft).toBe('Too loud');
   later.comments.closeThread();
@@ -187,5 +243,5 @@ test('each thread and a new comment keep what was typed there, and a reply witho
   later.comments.openAddComment('5,5');
   expect(later.comments.draft).toBe('Too loud');
   later.comments.cancel();
-  expect(open().comments.draft).toBe('');
+  expect(openPoster().comments.draft).toBe('');
 });

@@ -70,7 +70,7 @@ export const composerOperations = {
       .value=${draft.message}
       @input=${type}
       @keydown=${useKey}
-      ${ref(leave && focusWhenShown)}
+      ${leave ? ref(focusWhenShown) : nothing}
     ></textarea>`;
   },
 } satisfies ThisType<CommentController>;

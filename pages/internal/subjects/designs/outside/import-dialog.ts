@@ -74,7 +74,7 @@ function setupForm(picker: ToolPicker, form: Setup): TemplateResult {
     };
     return html`<label class="qz-label qz-grow">${label}<span class="qz-field is-large">
       <input type=${name === 'token' ? 'password' : 'text'} autocomplete="off" aria-invalid=${Boolean(problem) && !value.trim()}
-        .value=${live(value)} ${ref(takesFocus ? takeFocus : undefined)} @input=${write} />
+        .value=${live(value)} ${takesFocus ? ref(takeFocus) : nothing} @input=${write} />
     </span></label>`;
   };
   const setRows = (rows: Setup['rows']) => {

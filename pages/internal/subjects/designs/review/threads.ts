@@ -36,7 +36,7 @@ export function threadBox(comments: CommentsController, send: () => void, note =
   return html`<div class="design-thread" data-about=${thread?.id ?? comments.file.project.id}>
     ${thread ? html`<ol class="qz-scroll">${thread.messages.map((message) => messageRow(comments, thread, message))}</ol>` : nothing}
     <textarea class="qz-field design-text" aria-label=${thread ? 'Reply' : 'Comment'} placeholder=${thread ? 'Reply' : 'Write a comment'} maxlength=${longestWords}
-      ?readonly=${isSending} .value=${live(draft)} ${ref(takesFocus ? takeFocus : undefined)} @input=${write} @keydown=${useKey}></textarea>
+      ?readonly=${isSending} .value=${live(draft)} ${takesFocus ? ref(takeFocus) : nothing} @input=${write} @keydown=${useKey}></textarea>
     <div class="qz-line">
       <span class="qz-count qz-grow">${note}</span>
       <button class="qz-btn" @click=${() => comments.cancel()}>${thread && !draft ? 'Close' : 'Cancel'}</button>
