@@ -88,6 +88,9 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
   /** The cell in which the user writes. */
   field: SheetCellField | undefined;
 
+  /** The window is being printed: no later drawing goes on with this one. */
+  isPrinted = false;
+
   /** What the clipboard has just done, and the cells that it has taken. */
   feedback: { readonly text: string; readonly cells: ReadonlySet<string> } | undefined;
 
@@ -107,6 +110,12 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
   protected content(sheet: Worksheet): unknown {
     if (this.results.takeIn(sheet, this.field)) this.wait(loadFormulas());
     return drawGrid(this, sheet);
+  }
+
+  override enter(layer: HTMLElement): void {
+    // A print waits for nothing, and has all cells, also those that this window has never drawn.
+    void loadFormulas();
+    super.enter(layer);
   }
 
   protected override distantLook(): unknown {
@@ -203,6 +212,12 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Worksheet, typeof 
   override get isCut(): boolean {
     const { document: sheet } = this;
     return super.isFitted && sheet !== undefined && !isDrawnWhole(sheet) && this.view.isCut(sheet);
+  }
+
+  override followPrint(isPrinted: boolean): void {
+    this.isPrinted = isPrinted;
+    if (isPrinted && this.results.endDrawing()) this.redraw();
+    super.followPrint(isPrinted);
   }
 
   override layOnPaper(paper: HTMLElement, part: number): Required<ContentSize> | undefined {

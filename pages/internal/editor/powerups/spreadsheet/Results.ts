@@ -10,21 +10,27 @@ import type { Value } from './formulas/values.ts';
 import type { SheetCellField } from './SheetCellField.ts';
 import type { Cells } from './SheetText.ts';
 
-/** Loaded with the first formula. */
+/** Loaded with the first sheet. */
 let formulas:
   | Pick<typeof import('./formulas/Calculation.ts') & typeof import('./formulas/values.ts'), 'Calculation' | 'sheetValueText'>
   | undefined;
 
 let hasFailed = false;
+let loading: Promise<void> | undefined;
 
 /** Loads what works out formulas. Where it cannot be loaded, formulas go on showing their texts. */
-export async function loadFormulas(): Promise<void> {
-  if (formulas) return;
+export function loadFormulas(): Promise<void> {
+  loading ??= load();
+  return loading;
+}
+
+async function load(): Promise<void> {
   try {
     const [{ Calculation }, { sheetValueText }] = await Promise.all([import('./formulas/Calculation.ts'), import('./formulas/values.ts')]);
     formulas = { Calculation, sheetValueText };
   } catch (error) {
     hasFailed = true;
+    loading = undefined;
     reportError(error);
   }
 }

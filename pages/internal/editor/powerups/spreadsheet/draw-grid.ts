@@ -89,15 +89,15 @@ function drawCell(
   findRoom: () => number,
 ): TemplateResult {
   const id = getCellId(row, col);
-  const { selection, field, feedback } = spreadsheet;
+  const { selection, field, feedback, results } = spreadsheet;
   const at = selection.selectedCell;
   const isChosen = at?.row === row && at.col === col;
   const isSelected = isChosen || selection.has(id);
   const { formatting } = sheet;
   const isWritten = isChosen && field !== undefined;
   // A formula stays at the left while it is written, whatever it comes to by now.
-  const result =
-    spreadsheet.view.isOnPaper || spreadsheet.isPicture ? spreadsheet.results.resultOf(id) : spreadsheet.results.shownResultOf(id);
+  const isLast = spreadsheet.view.isOnPaper || spreadsheet.isPrinted || spreadsheet.isPicture;
+  const result = isLast ? results.resultOf(id) : results.shownResultOf(id);
   const value = isWritten ? field.element.value : result;
   const style = formatting[id];
   const named = field && referenceColorAt(field.entry.references, { row, col });
@@ -109,13 +109,13 @@ function drawCell(
   const isNumberFormat = /^(?:number|currency|percentage)$/.test(format);
   const isCounted = typeof value === 'number' || (isNumberFormat && extractNumericValue(value, format) !== undefined);
   const read = isWritten ? '' : shownValue(spreadsheet, sheet, id, result);
-  const shown = isWritten ? field.element : isCounted ? spreadsheet.results.written(read) : read;
+  const shown = isWritten ? field.element : isCounted ? results.written(read) : read;
   const text = room > 0 ? html`<span>${shown}</span>` : shown;
   // Most that are too long are so by far. Marked from the start, they are laid out once; `SheetView.ts` measures and corrects it.
   const isFull = isText && room === 0 && String(read).length * narrowLetter > width;
   // Without it, nobody could tell that words have no room at the left.
   const direction = isFromRight(String(read)) ? 'auto' : nothing;
-  return html`<td dir=${direction} data-row=${row} data-col=${col} title=${spreadsheet.results.problemOf(id) || nothing} ?data-full=${isFull} class=${marks} aria-selected=${isSelected} style=${look || nothing}>${text}</td>`;
+  return html`<td dir=${direction} data-row=${row} data-col=${col} title=${results.problemOf(id) || nothing} ?data-full=${isFull} class=${marks} aria-selected=${isSelected} style=${look || nothing}>${text}</td>`;
 }
 
 /** The colour of a cell's words and its fill; empty where it has those of the sheet. */
