@@ -11,7 +11,7 @@ await noteLongTasks(page);
 
 /**
  * The longest time for which the window stands still while a board of 300 notes opens, and all of them are dragged, put back, deleted and
- * brought back. It takes 65 to 100 ms.
+ * brought back. It takes less than 50 ms, of which the browser does not tell.
  */
 export default {
   limit: 1,

@@ -24,7 +24,7 @@ await noteLongTasks(page);
 
 /**
  * The longest time for which the window stands still while a board of 300 photos opens as a whole, and all of them are dragged and put back.
- * It takes 55 to 80 ms.
+ * It takes less than 50 ms, of which the browser does not tell.
  */
 export default {
   limit: 1,
