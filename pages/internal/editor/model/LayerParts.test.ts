@@ -3,6 +3,7 @@ import '../window/editor.css';
 import { expect, test } from 'vitest';
 import { carryContents } from '../components/sections/carry.ts';
 import { QZ_Section } from '../components/sections/QZ_Section.ts';
+import { QZ_Rectangle2 } from '../components/shapes/QZ_Rectangle2.ts';
 import { openTestEditor } from '../testing/openTestEditor.ts';
 import { QZ_ChangeManager } from './QZ_ChangeManager.ts';
 import type { QZ_Component } from './QZ_Component.ts';
@@ -15,16 +16,25 @@ const shape = (index: number) => {
   return `<component type="QZ_Rectangle2" eid="r${index}" cid="r${index}" x="${x}" y="${y}" w="24" h="24"><settings></settings></component>`;
 };
 const shapes = Array.from({ length: count }, (_, index) => shape(index));
-const stored = `<component type="Page" w="0" h="0"><settings></settings><children>${shapes.join('')}</children></component>`;
 
-test('thousands of things lie above each other as they should, whatever is moved, lifted, taken away or brought back', async () => {
+/** Opens a page with so many of them. */
+async function openShapes(most = count) {
+  const children = shapes.slice(0, most).join('');
+  const stored = `<component type="Page" w="0" h="0"><settings></settings><children>${children}</children></component>`;
   const { editor, pageOf } = await openTestEditor({ page: stored });
   editor.start();
   const page = pageOf('page');
   const [low, middle, high] = piled.map((index) => page.getComponentByID(`r${index}`)) as [QZ_Component, QZ_Component, QZ_Component];
   const { left, top } = low.element.getBoundingClientRect();
+  /** What lies on the pile, the highest first. */
   const seen = () => [...new Set(document.elementsFromPoint(left + 5, top + 5).flatMap((each) => each.closest('.qzWFCompCls')?.id ?? []))];
-  const order = (...components: QZ_Component[]) => components.map(({ eid }) => eid);
+  return { page, low, middle, high, seen };
+}
+
+const order = (...components: QZ_Component[]) => components.map(({ eid }) => eid);
+
+test('thousands of things lie above each other as they should, whatever is moved, lifted, taken away or brought back', async () => {
+  const { page, low, middle, high, seen } = await openShapes();
   await expect.poll(seen).toEqual(order(high, middle, low));
   expect(low.element.parentElement).not.toBe(high.element.parentElement);
 
@@ -67,4 +77,19 @@ test('thousands of things lie above each other as they should, whatever is moved
   expect(seen()).toEqual(order(high, section, middle, low));
   putBack();
   expect(seen()).toEqual(order(high, section, middle, low));
+});
+
+test('a page that grows to thousands of things gets its parts meanwhile, and these lie above each other as before', async () => {
+  const { page, low, middle, seen } = await openShapes(4990);
+  const isApart = () => low.element.parentElement !== middle.element.parentElement;
+  expect([seen(), isApart()]).toEqual([order(middle, low), false]);
+  const added = Array.from({ length: 20 }, (_, index) =>
+    Object.assign(new QZ_Rectangle2(), { eid: `new${index}`, cid: `new${index}`, x: index * 60, y: 0, width: 24, height: 24 }),
+  );
+  for (const shape of added) page.addComponent(shape);
+  const high = added[0] as QZ_Component;
+  await expect.poll(isApart).toBe(true);
+  expect(seen()).toEqual(order(high, middle, low));
+  page.place(low, page.childComponents.size() - 1);
+  await expect.poll(seen).toEqual(order(low, high, middle));
 });

@@ -1,3 +1,4 @@
+import { afterPaint } from '#common/utils/next-frame.ts';
 import type { QZ_Component } from './QZ_Component.ts';
 
 /** From so many components on, a layer has parts; and about how many lie in each. */
@@ -23,6 +24,20 @@ export class LayerParts {
     const parts = order.length < many || !('moveBefore' in layer) ? null : new LayerParts(layer);
     for (const [index, component] of order.entries()) component.layerPart = parts?.partFor(order[index - 1]) ?? null;
     return parts;
+  }
+
+  /** The same for a layer that has grown so far. What is in it comes to its part with the next frames, so that none has to paint all of it anew. */
+  static ofGrown(layer: HTMLElement, order: readonly QZ_Component[]): LayerParts | null {
+    const parts = order.length < many ? null : LayerParts.of(layer, order);
+    void parts?.gather(order);
+    return parts;
+  }
+
+  private async gather(order: readonly QZ_Component[]): Promise<void> {
+    for (const part of [...this.parts]) {
+      await afterPaint();
+      for (const component of order) if (component.layerPart === part) component.lieInLayer();
+    }
   }
 
   /** Where a component belongs that has just come to lie between these two. */

@@ -327,8 +327,10 @@ export class QZ_Page {
 
   /** Lays the elements above each other. Moving them within the layer would load the frames in them anew. */
   renderNow(): void {
+    const { layer, drawnArea, childComponents } = this;
     this.stack();
-    this.parts?.arrange(this.childComponents.data);
+    this.parts ??= layer && drawnArea && LayerParts.ofGrown(layer, childComponents.data);
+    this.parts?.arrange(childComponents.data);
     // What they are joined to may have come or gone, and a group may have other members.
     this.connections.updateAllConnections();
   }
