@@ -1,8 +1,8 @@
-import { pasteInto } from './clipboard.ts';
 import { focusedElement, isTextField, targetOf } from './focus.ts';
 import { keepKeysOfInputMethods } from './input-method.ts';
 import { isLetter } from './key-name.ts';
 import { doAllThatIsDue } from './next-frame.ts';
+import { canPressAgain, holdBack, isPaste, keepPaste, pressKey } from './press-key.ts';
 
 /**
  * A key belongs to what the click or the key before it has opened, also when no frame has shown that yet, or its code is still loading.
@@ -72,14 +72,12 @@ let isDown = false;
 export const isKeyDown = (): boolean => isDown;
 
 const kept: KeyboardEvent[] = [];
-/** What the browser has pasted for keys that wait. */
-const pasted = new WeakMap<KeyboardEvent, DataTransfer>();
 let openings = 0;
 /** Those of them for which every key waits. */
 let lasting = 0;
 let [isUsers, isGiving] = [false, false];
 /** Go on once nothing is being opened. */
-const waiting: (() => void)[] = [];
+const waiting: ((isThere: boolean) => void)[] = [];
 
 /** In milliseconds. Whoever waits longer for code sees that nothing comes. */
 const longestWait = 3000;
@@ -99,24 +97,39 @@ export function holdKeysFor<Code>(loading: Promise<Code>, always = false): Promi
   openings++;
   if (always) lasting++;
   let isOver = false;
-  const end = () => {
+  const end = (isThere = true) => {
     if (isOver) return;
     isOver = true;
     openings--;
     if (always) lasting--;
     if (openings > 0) return;
     void giveKeys();
-    for (const goOn of waiting.splice(0)) goOn();
+    for (const goOn of waiting.splice(0)) goOn(isThere);
   };
   // What waits for the code goes on first, and opens the field that takes the keys.
   const endSoon = () => setTimeout(end);
   const fail = () => {
     if (!isOver && openings === 1) void leaveKeys(kept.splice(0));
-    end();
+    end(false);
   };
   loading.then(endSoon, () => setTimeout(fail));
   if (!always) setTimeout(end, longestWait);
   return loading;
+}
+
+/**
+ * Something that the user has asked for is on its way to the place where they work. What they press next is meant for it, and waits: not for
+ * long when it `isFetched`, as that can take minutes. Resolves when nothing waits for it any more, and rejects when it does not come.
+ */
+export function keysFollow(coming: Promise<unknown>, isFetched = false): Promise<unknown> {
+  const longest = new Promise((resolve) => setTimeout(resolve, longestWait));
+  return holdKeysFor(isFetched ? Promise.race([coming, longest]) : coming, true);
+}
+
+/** Does what a button or a menu is pressed for after what is on its way: at once when that is nothing, and never when it does not come. */
+export function afterWhatComes(work: () => void): void {
+  if (lasting === 0) work();
+  else void allOpened().then((isThere) => isThere && work());
 }
 
 /** What was typed for something that has not opened is no command, and neither is the rest of it. */
@@ -143,8 +156,8 @@ export const areKeysAwaited = (): boolean => openings > 0;
 /** Whether keys wait that were pressed already. */
 export const areKeysHeld = (): boolean => kept.length > 0;
 
-/** Resolves when everything that presses have opened is there. */
-export const allOpened = (): Promise<void> => (openings > 0 ? new Promise((resolve) => waiting.push(resolve)) : Promise.resolve());
+/** Resolves when everything that presses have opened is there, with false when the last of it could not come. */
+export const allOpened = async (): Promise<boolean> => openings === 0 || new Promise((resolve) => waiting.push(resolve));
 
 /** Whether the user does this, be it that it has waited. */
 export const isByUser = ({ isTrusted }: Event): boolean => isTrusted || isUsers;
@@ -159,18 +172,6 @@ export function pressAsUser(press: () => void): void {
   }
 }
 
-/** Keys that can be pressed again. With Ctrl some do what only the browser can, such as closing the window. */
-const [repeatable, withCtrl] = [/^(.|Enter|Escape|Backspace|Delete|Arrow\w+)$/u, /^([a-gi-lnoprstux-z1-9]|Arrow\w+)$/i];
-
-const isWithCtrl = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent, keys: RegExp) => (ctrlKey || metaKey) && !altKey && keys.test(key);
-const isPaste = (event: KeyboardEvent) => isWithCtrl(event, /^v$/i);
-
-const isRepeatable = (event: KeyboardEvent): boolean => {
-  const { key, ctrlKey, metaKey, altKey } = event;
-  if (isLetter(event) || !(ctrlKey || metaKey || altKey)) return repeatable.test(key);
-  return altKey ? key.startsWith('Arrow') : withCtrl.test(key);
-};
-
 /**
  * Whether a key waits. One that a field takes does not, nor what only the browser can do, nor what came before that, unless every key waits:
  * it would be for what is there now.
@@ -180,33 +181,16 @@ function keep(event: KeyboardEvent): boolean {
   const isInField = isTextField(focusedElement());
   // Shift alone is part of the next letter, and so are its like.
   if (openings === 0 || /^(Shift|CapsLock|AltGraph|Control|Alt|Meta)$/.test(key) || (isInField && kept.length === 0)) return false;
-  const isPasting = isPaste(event) && !isInField;
-  if (!(isPasting || isRepeatable(event))) {
+  // A field takes what is pasted by itself.
+  if (!canPressAgain(event) || (isInField && isPaste(event))) {
     if (lasting === 0 || isInField) void giveKeys();
     return false;
   }
-  // Only the browser can read the clipboard unasked: it pastes now, and that waits with the key.
-  if (!isPasting) event.preventDefault();
-  event.stopImmediatePropagation();
+  holdBack(event, kept);
   kept.push(event);
   // The field has just opened: what was typed before comes first.
   if (isInField) void giveKeys();
   return true;
-}
-
-function keepPaste(event: ClipboardEvent): void {
-  const { clipboardData: given, isTrusted } = event;
-  const at = kept.findIndex((each) => isPaste(each) && !pasted.has(each));
-  const key = kept[at];
-  if (!key || !given || !isTrusted) return;
-  event.preventDefault();
-  event.stopImmediatePropagation();
-  const data = new DataTransfer();
-  pasted.set(key, data);
-  // What is copied before is not there yet. Whoever copies it knows it.
-  if (kept.slice(0, at).some((each) => isWithCtrl(each, /^[cx]$/))) return;
-  for (const type of given.types) if (type !== 'Files') data.setData(type, given.getData(type));
-  for (const file of given.files) data.items.add(file);
 }
 
 /** Presses keys again, before those that wait already: they were typed first. */
@@ -234,34 +218,4 @@ async function giveKeys(): Promise<void> {
     // One key that fails holds up none of those to come.
     isGiving = false;
   }
-}
-
-/** Presses a key as the browser would: what nobody takes for a command is typed. */
-export function pressKey(event: KeyboardEvent): void {
-  const focused = focusedElement() ?? document.body;
-  const isFree = focused.dispatchEvent(new KeyboardEvent('keydown', event));
-  // The real release came before this press, so it is repeated.
-  focused.dispatchEvent(new KeyboardEvent('keyup', event));
-  if (!isFree) return;
-  const { key } = event;
-  const data = pasted.get(event);
-  if (data) pasteInto(focusedElement() ?? document.body, data);
-  else if (!isLetter(event) && (event.ctrlKey || event.metaKey || event.altKey)) {
-    const own = { a: 'selectAll', c: 'copy', x: 'cut', z: event.shiftKey ? 'redo' : 'undo', y: 'redo' }[key.toLowerCase()];
-    // Cells and marked words are copied outside a field, too.
-    if (own && (/^c/.test(own) || isTextField(focusedElement()))) document.execCommand(own);
-  } else if (key === 'Escape') [...document.querySelectorAll<HTMLDialogElement>('dialog:modal')].at(-1)?.requestClose();
-  else if ((key === 'Enter' || key === ' ') && focused instanceof HTMLButtonElement) focused.click();
-  // The key itself may have opened the field that it writes in, which then takes the focus in a microtask.
-  else if (isTextField(focusedElement())) typeKey(key);
-  else queueMicrotask(() => typeKey(key));
-}
-
-function typeKey(key: string): void {
-  const field = focusedElement();
-  const hasLines = !(field instanceof HTMLInputElement);
-  if (!isTextField(field)) return;
-  if (key === 'Backspace') document.execCommand('delete');
-  else if (key === 'Delete') document.execCommand('forwardDelete');
-  else if (/^.$/u.test(key) || (key === 'Enter' && hasLines)) document.execCommand('insertText', false, key === 'Enter' ? '\n' : key);
 }

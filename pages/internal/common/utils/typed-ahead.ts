@@ -35,10 +35,10 @@ export function typeAhead(lifetime: AbortSignal): () => Promise<void> {
   };
 }
 
-/** Takes the keys that were typed for this page: on the one before, as new presses, and then here until now. */
-export function takeTyped(): KeyboardEvent[] {
+/** Takes the keys that were typed for this page: on the one before, as new presses, and then here until now, with those that `isToo`. */
+export function takeTyped(isToo: (event: KeyboardEvent) => boolean = () => false): KeyboardEvent[] {
   const keys = readStored<string[]>(key, 'sessionStorage') ?? [];
   if (keys.length > 0) writeStored(key, null, 'sessionStorage');
   const before = keys.map((each) => new KeyboardEvent('keydown', { key: each, bubbles: true, cancelable: true, composed: true }));
-  return [...before, ...(globalThis.shellEarlyKeys ?? []).filter(isPlain)];
+  return [...before, ...(globalThis.shellEarlyKeys ?? []).filter((event) => isPlain(event) || isToo(event))];
 }

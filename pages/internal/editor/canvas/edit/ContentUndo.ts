@@ -1,5 +1,6 @@
 import { tellProblem } from '#common/problems.ts';
 import { compress, decompressedText } from '#common/utils/compressed.ts';
+import { holdKeysFor } from '#common/utils/keys.ts';
 import { giveWay } from '#common/utils/next-frame.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { componentIds, componentStarts, pageOutlineOf } from '#contract/page-outline.ts';
@@ -46,12 +47,13 @@ export class ContentUndo implements QZ_UndoDAO {
    */
   static async renew(editor: EditorController, page: QZ_Page, source: QZ_Page, stay: readonly QZ_Component[]): Promise<boolean> {
     try {
-      const replaced = await exchange(
+      const exchanging = exchange(
         editor,
         page,
         () => contentOf(source),
         () => stay,
       );
+      const replaced = await holdKeysFor(exchanging, true);
       const undo = new ContentUndo(editor, page, Promise.resolve(replaced));
       // The user may have gone on to another page. This one has just been read: its text is known, and stays so.
       if (replaced) withoutChange([page], () => withPageOpen(page, () => QZ_ChangeManager.addUndo(undo)));
@@ -63,7 +65,7 @@ export class ContentUndo implements QZ_UndoDAO {
   }
 
   undoChange(): void {
-    const inverse = new ContentUndo(this.editor, this.page, this.bringBack());
+    const inverse = new ContentUndo(this.editor, this.page, holdKeysFor(this.bringBack(), true));
     QZ_ChangeManager.addUndo(inverse);
     // The user has gone to another page, or it cannot be read: the step can still be taken back.
     void inverse.replaced.then((replaced) => replaced ?? this.takePlaceOf(inverse));

@@ -9,7 +9,7 @@ export class EditState {
   copied = '';
   /** Resolves when the clipboard of the system has that too. Until then a paste would bring what was copied before. */
   handingOver: Promise<void> | null = null;
-  /** Resolves when the long copies have come that the user has asked for. */
+  /** Resolves when what the user has asked for has come to the page. */
   adding: Promise<void> | null = null;
   copyStylesComp: QZ_Component | null = null;
 

@@ -1,7 +1,7 @@
 import { joinUnfinished } from '#common/unfinished.ts';
 import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
 import type { Point } from '#common/utils/geometry.ts';
-import { holdKeysFor } from '#common/utils/keys.ts';
+import { keysFollow } from '#common/utils/keys.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { hash } from '#contract/hash.ts';
 import { isGestureUnderWay } from '#stage/run-gesture.ts';
@@ -21,8 +21,6 @@ import { besideOf, pasteOffset } from './paste-place.ts';
 
 /** How long pastes wait for a clipboard that neither takes the copy nor refuses it, in milliseconds. */
 const patience = 1000;
-/** How long what is done next waits for the files of a copy, in milliseconds. */
-const longestFetch = 3000;
 /** The length of a copy that takes a while to read. */
 const long = 1_000_000;
 
@@ -89,7 +87,7 @@ export const copyingOperations = {
     const { page } = this.editor;
     const text = this.handingOver ? undefined : given;
     const isFromElsewhere = text !== undefined && text !== this.copied;
-    return this.addInTurn(text ?? this.copied, () => this.paste(page, inPlace, text, middle), isFromElsewhere);
+    return this.addInTurn(() => this.paste(page, inPlace, text, middle), isFromElsewhere);
   },
 
   async paste(page: QZ_Page | null, inPlace: boolean, text: string | undefined, middle: Readonly<Point> | null): Promise<boolean> {
@@ -113,26 +111,25 @@ export const copyingOperations = {
   },
 
   /**
-   * To read a long copy takes a while. What the user presses next is meant for what comes of it: the keys wait, and so do the next copy and
-   * whoever saves or closes the window. What `isFromElsewhere` may need files from there, which can take minutes: it is not waited for so long.
+   * What the user has asked for comes to the page, be it a copy or a template. The keys that they press next wait for it, and so do the next
+   * copy and whoever saves or closes the window. What `isFetched` can take minutes: it is not waited for so long.
    */
-  addInTurn<Answer>(text: string, add: () => Promise<Answer>, isFromElsewhere = false): Promise<Answer> {
+  addInTurn<Answer>(add: () => Promise<Answer>, isFetched = false): Promise<Answer> {
     const { adding } = this;
     const added = adding ? adding.then(add) : add();
-    if (adding || text.length >= long) {
-      const awaited = isFromElsewhere ? Promise.race([added, new Promise((resolve) => setTimeout(resolve, longestFetch))]) : added;
-      const over = holdKeysFor(awaited, true).then(
-        () => {},
-        () => {},
-      );
-      this.adding = over;
-      const end = new AbortController();
-      joinUnfinished({ store: () => over }, end.signal);
-      void over.then(() => {
-        end.abort();
-        if (this.adding === over) this.adding = null;
-      });
-    }
+    // Where nothing has come, the keys are for nothing else.
+    const coming = added.then((answer) => (Array.isArray(answer) && answer.length === 0 ? Promise.reject() : answer));
+    const over = keysFollow(coming, isFetched).then(
+      () => {},
+      () => {},
+    );
+    this.adding = over;
+    const end = new AbortController();
+    joinUnfinished({ store: () => over }, end.signal);
+    void over.then(() => {
+      end.abort();
+      if (this.adding === over) this.adding = null;
+    });
     return added;
   },
 

@@ -36,7 +36,7 @@ export const repeatingOperations = {
     const { page } = this;
     if (!page) return false;
     const text = writeCopy(withoutMarks(page, this.editor.withContents(items)), page);
-    return this.addInTurn(text, async () => {
+    return this.addInTurn(async () => {
       const hasGoneOn = this.watchUser();
       const copy = await this.readCopy(text);
       if (!copy || !this.isStillOpen(page, 'duplicated')) return false;

@@ -14,10 +14,7 @@ test.each([
 ])('a page that comes $_', async ({ later, components }) => {
   const { editor, store, pageOf } = await openTestEditor({ a: empty, b: empty });
   editor.start();
-  // On a busy machine the presses themselves take longer than somebody would wait.
-  vi.spyOn(Event.prototype, 'timeStamp', 'get').mockReturnValue(0);
-  const clock = vi.spyOn(performance, 'now').mockReturnValue(0);
-  onTestFinished(() => void vi.restoreAllMocks());
+  const clock = stopClock();
   const answer = holdPages(store);
 
   const coming = editor.viewPage(pageOf('b'));
@@ -37,8 +34,24 @@ test.each([
   await expect.poll(() => pageOf('b').childComponents.data.map((each) => `${each.NAME} ${Reflect.get(each, 'text')}`)).toEqual(components);
 });
 
+test('commands for what lies on a page wait for that, also one after the other', async () => {
+  const shape = (id: string) => `<component type="QZ_Rectangle2" cid="${id}" eid="${id}" x="0" y="0" w="50" h="50"></component>`;
+  const { editor, store, pageOf } = await openTestEditor({ a: empty, b: empty.replace('<children>', `$&${shape('one')}${shape('two')}`) });
+  editor.start();
+  stopClock();
+  const answer = holdPages(store);
+  const coming = editor.viewPage(pageOf('b'));
+  await userEvent.keyboard('{Control>}adz{/Control}{Control>}a{/Control}{Delete}');
+  answer();
+  await coming;
+  await expect.poll(() => [pageOf('b').childComponents.size(), pageOf('b').undo.length]).toEqual([0, 1]);
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect(pageOf('b').childComponents.data.map(({ cid }) => cid)).toEqual(['one', 'two']);
+});
+
 test('what was pressed before the editor follows keys waits for that, though the page has come', async () => {
   const { editor, store, pageOf } = await openTestEditor({ a: empty, b: empty });
+  stopClock();
   const answer = holdPages(store);
   const coming = editor.viewPage(pageOf('b'));
   await userEvent.keyboard('t');
@@ -96,6 +109,13 @@ test('what was pressed before a question came does not answer it', async () => {
   await userEvent.keyboard('{Escape}');
   expect(await isAgreed).toBe(false);
 });
+
+/** On a busy machine the presses themselves take longer than somebody would wait. */
+function stopClock() {
+  vi.spyOn(Event.prototype, 'timeStamp', 'get').mockReturnValue(0);
+  onTestFinished(() => void vi.restoreAllMocks());
+  return vi.spyOn(performance, 'now').mockReturnValue(0);
+}
 
 /** Keys wait from now on, until the returned function is called. */
 function holdKeys(): () => void {

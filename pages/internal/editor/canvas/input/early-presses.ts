@@ -1,11 +1,13 @@
 import { focusedElement, isTextField, targetOf } from '#common/utils/focus.ts';
 import { areKeysKept } from '#common/utils/keep-typed-keys.ts';
 import { keyName } from '#common/utils/key-name.ts';
-import { allOpened, areKeysAwaited, areKeysHeld, pressAsUser, pressKey } from '#common/utils/keys.ts';
+import { allOpened, areKeysAwaited, areKeysHeld, pressAsUser } from '#common/utils/keys.ts';
 import { doAllThatIsDue } from '#common/utils/next-frame.ts';
+import { canPressAgain, holdBack, isPaste, lacksPaste, pressKey } from '#common/utils/press-key.ts';
 import { takeTyped } from '#common/utils/typed-ahead.ts';
 import { restUntilPause } from '#common/widgets/lost-words.ts';
 import type { EditorController } from '../EditorController.ts';
+import { canvasCommands } from './canvas-commands.ts';
 
 /** In milliseconds. What was pressed before such a pause is over: by then the window says that it loads. */
 const pause = 1000;
@@ -20,7 +22,7 @@ const types = ['pointerdown', 'pointermove', 'pointerup', 'pointercancel', 'clic
  * before comes first. With `asksForWords` the page begins with a field for what is typed, which waits for it as long as it takes.
  */
 export function keepEarlyPresses(editor: EditorController, asksForWords = false): void {
-  const kept: (PointerEvent | MouseEvent | KeyboardEvent)[] = takeTyped();
+  const kept: (PointerEvent | MouseEvent | KeyboardEvent)[] = takeTyped((event) => isPlain(event) || isEdit(editor, event));
   let [isPressed, isWaiting, isGiving] = [false, false, false];
 
   const isMeant = (event: PointerEvent | MouseEvent | KeyboardEvent): boolean => {
@@ -39,7 +41,8 @@ export function keepEarlyPresses(editor: EditorController, asksForWords = false)
     if (!isMeant(event)) return void (isOther && kept.splice(0));
     event.stopImmediatePropagation();
     // The browser would tick a box or open a link now, and again when the press is repeated.
-    if (event instanceof KeyboardEvent || event.type === 'click') event.preventDefault();
+    if (event.type === 'click') event.preventDefault();
+    if (event instanceof KeyboardEvent) holdBack(event, kept);
     if (!isGiving && /down/.test(event.type) && isOver(event.timeStamp)) kept.length = 0;
     if (event.type === 'pointermove' && kept.at(-1)?.type === 'pointermove') kept.pop();
     kept.push(event);
@@ -84,6 +87,8 @@ export function keepEarlyPresses(editor: EditorController, asksForWords = false)
       // A new field takes the focus in a microtask.
       await Promise.resolve();
       if (next) pressAsUser(() => (next instanceof KeyboardEvent ? pressKey(next) : pointAgain(next)));
+      // It was pressed before any script could hear what the browser pastes.
+      if (next instanceof KeyboardEvent && lacksPaste(next)) await canvasCommands.paste.run(editor);
       await (next ? allOpened() : nextFrame());
     }
     isGiving = false;
@@ -106,13 +111,22 @@ function isOnCanvas({ canvas }: EditorController, event: Event): boolean {
 }
 
 /** Whether a key is meant for the canvas. With `isFollowing` it comes after others, so a field that has opened meanwhile does not count. */
-function isForCanvas({ canvas }: EditorController, event: KeyboardEvent, isFollowing: boolean): boolean {
-  const { key, isComposing, ctrlKey, metaKey, altKey } = event;
+function isForCanvas(editor: EditorController, event: KeyboardEvent, isFollowing: boolean): boolean {
   const focused = focusedElement();
   const isFree =
-    !focused || focused.matches('body, #qzclipboard') || (isFollowing && (isTextField(focused) || canvas.holder.contains(focused)));
-  const isPlain = !(isComposing || ctrlKey || metaKey || altKey) && /^(.|Enter|Backspace|Delete|Arrow\w+)$/u.test(key);
-  return isFree && (isPlain || (!isFollowing && isSearch(event))) && !document.querySelector(':modal');
+    !focused || focused.matches('body, #qzclipboard') || (isFollowing && (isTextField(focused) || editor.canvas.holder.contains(focused)));
+  return isFree && (isPlain(event) || isEdit(editor, event) || (!isFollowing && isSearch(event))) && !document.querySelector(':modal');
+}
+
+const isPlain = ({ key, isComposing, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean =>
+  !(isComposing || ctrlKey || metaKey || altKey) && /^(.|Enter|Backspace|Delete|Arrow\w+)$/u.test(key);
+
+/** Whether a key is a command for what lies on the page. Others, such as those that open a panel, wait for no page. */
+function isEdit({ keys }: EditorController, event: KeyboardEvent): boolean {
+  const { ctrlKey, metaKey, altKey, repeat } = event;
+  const name = keyName(event);
+  const isCommand = (ctrlKey || metaKey || altKey) && !repeat && canPressAgain(event);
+  return isCommand && (isPaste(event) || name in keys.editing || name in keys.selection);
 }
 
 /** Whether a key opens the field that the letters after it are for. */

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { QZ_Rectangle2 } from '../../components/shapes/QZ_Rectangle2.ts';
 import { palette } from '../../features/palette/feature.ts';
 import { outerBox } from '../../model/box-around.ts';
@@ -65,10 +66,11 @@ test.each([
   expect([page.childComponents.size(), page.groupManager.groups]).toEqual([1, []]);
 });
 
+const piece = '<component type="QZ_Rectangle2" cid="a" eid="a" x="0" y="0" w="50" h="50"></component>';
+
 test('whoever begins to write while a template is on its way goes on writing', async () => {
   const { editor, page, add } = await canvasAtHand(palette);
   const text = await add('QZ_Text');
-  const piece = '<component type="QZ_Rectangle2" cid="a" eid="a" x="0" y="0" w="50" h="50"></component>';
   fakeService({
     loadDBComponent() {
       editor.selectItems([text]);
@@ -78,4 +80,24 @@ test('whoever begins to write while a template is on its way goes on writing', a
   });
   await editor.loadDBComponent('t');
   expect([page.childComponents.size(), editor.textEditor?.component === text]).toEqual([2, true]);
+});
+
+test.each([
+  { _: 'is undone by a key that is pressed before it has come', piece, expected: [1, 1, 1] },
+  { _: 'that cannot come leaves the step before it', piece: 'torn', expected: [1, 1, 0] },
+])('a template $_', async ({ piece, expected }) => {
+  const { editor, page } = await canvasAtHand(palette);
+  await editor.createComponent('QZ_Rectangle2', 100, 100);
+  let answer = () => {};
+  const answering = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  const data = piece === 'torn' ? piece : `<library version="1.0">${piece}</library>`;
+  fakeService({ loadDBComponent: () => answering.then(() => ({ id: 't', name: 'Login', data })) });
+  const coming = editor.loadDBComponent('t');
+  await userEvent.keyboard('{Control>}z{/Control}');
+  answer();
+  await coming;
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect([page.childComponents.size(), page.undo.length, page.redo.length]).toEqual(expected);
 });

@@ -2,6 +2,7 @@ import { problemText, tellProblem } from '#common/problems.ts';
 import type { QZ_Revision } from '#common/records/QZ_Revision.ts';
 import { joinUnfinished } from '#common/unfinished.ts';
 import { counted } from '#common/utils/amounts.ts';
+import { keysFollow } from '#common/utils/keys.ts';
 import { giveWay } from '#common/utils/next-frame.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { notice } from '#common/widgets/notice.ts';
@@ -38,7 +39,9 @@ export const usingOperations = {
     const ended = new AbortController();
     joinUnfinished({ loss: () => 'The revision is not restored yet.' }, ended.signal);
     try {
-      await this.restore(revision);
+      const restoring = this.restore(revision);
+      void keysFollow(restoring, true);
+      await restoring;
     } catch (error) {
       tellProblem(error);
     } finally {
