@@ -1,6 +1,5 @@
 import { tellProblem } from '#common/problems.ts';
 import { compress, decompressedText } from '#common/utils/compressed.ts';
-import { holdKeysFor } from '#common/utils/keys.ts';
 import { giveWay } from '#common/utils/next-frame.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { componentIds, componentStarts, pageOutlineOf } from '#contract/page-outline.ts';
@@ -53,7 +52,8 @@ export class ContentUndo implements QZ_UndoDAO {
         () => contentOf(source),
         () => stay,
       );
-      const replaced = await holdKeysFor(exchanging, true);
+      editor.editManager.expect(exchanging);
+      const replaced = await exchanging;
       const undo = new ContentUndo(editor, page, Promise.resolve(replaced));
       // The user may have gone on to another page. This one has just been read: its text is known, and stays so.
       if (replaced) withoutChange([page], () => withPageOpen(page, () => QZ_ChangeManager.addUndo(undo)));
@@ -65,7 +65,9 @@ export class ContentUndo implements QZ_UndoDAO {
   }
 
   undoChange(): void {
-    const inverse = new ContentUndo(this.editor, this.page, holdKeysFor(this.bringBack(), true));
+    const bringing = this.bringBack();
+    this.editor.editManager.expect(bringing);
+    const inverse = new ContentUndo(this.editor, this.page, bringing);
     QZ_ChangeManager.addUndo(inverse);
     // The user has gone to another page, or it cannot be read: the step can still be taken back.
     void inverse.replaced.then((replaced) => replaced ?? this.takePlaceOf(inverse));

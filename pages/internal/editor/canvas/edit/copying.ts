@@ -110,27 +110,34 @@ export const copyingOperations = {
     return true;
   },
 
-  /**
-   * What the user has asked for comes to the page, be it a copy or a template. The keys that they press next wait for it, and so do the next
-   * copy and whoever saves or closes the window. What `isFetched` can take minutes: it is not waited for so long.
-   */
+  /** Adds something after what is on its way already. */
   addInTurn<Answer>(add: () => Promise<Answer>, isFetched = false): Promise<Answer> {
     const { adding } = this;
     const added = adding ? adding.then(add) : add();
+    this.expect(added, isFetched);
+    return added;
+  },
+
+  /**
+   * Something that the user has asked for is on its way to the page, be it a copy, a template or a revision. The keys that they press next wait
+   * for it, and so do the next copy, and whoever saves, exports or closes the project. What `isFetched` can take minutes: it is not waited for
+   * so long.
+   */
+  expect(coming: Promise<unknown>, isFetched = false): void {
     // Where nothing has come, the keys are for nothing else.
-    const coming = added.then((answer) => (Array.isArray(answer) && answer.length === 0 ? Promise.reject() : answer));
-    const over = keysFollow(coming, isFetched).then(
+    const arriving = coming.then((answer) => (Array.isArray(answer) && answer.length === 0 ? Promise.reject() : answer));
+    const over = keysFollow(arriving, isFetched).then(
       () => {},
       () => {},
     );
-    this.adding = over;
+    const all = Promise.all([this.adding, over]).then(() => {});
+    this.adding = all;
     const end = new AbortController();
-    joinUnfinished({ store: () => over }, end.signal);
-    void over.then(() => {
+    joinUnfinished({ store: () => all }, end.signal);
+    void all.then(() => {
       end.abort();
-      if (this.adding === over) this.adding = null;
+      if (this.adding === all) this.adding = null;
     });
-    return added;
   },
 
   /** Whether the user may still change the page for which a copy was meant. They are told when not. */

@@ -1,7 +1,7 @@
 import { focusedElement, isTextField, targetOf } from '#common/utils/focus.ts';
 import { areKeysKept } from '#common/utils/keep-typed-keys.ts';
 import { keyName } from '#common/utils/key-name.ts';
-import { isByUser, keysFollow } from '#common/utils/keys.ts';
+import { isByUser } from '#common/utils/keys.ts';
 import { addUnseenField } from '#common/utils/unseen-field.ts';
 import { announce } from '#common/widgets/announce.ts';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
@@ -202,7 +202,7 @@ export const keyboardOperations = {
     };
     const coming = isPasted.then((isPasted) => (isPasted || !text ? undefined : this.pasteText(text, place)));
     // Words come as something that may have to be loaded, too.
-    void keysFollow(coming, true);
+    this.editManager.expect(coming, true);
     void coming.then(say);
   },
 } satisfies ThisType<WritableEditor>;

@@ -43,8 +43,9 @@ export const pageSavingOperations = {
     return this.saveProject();
   },
 
-  /** Saves the project before something builds on it, such as a copy. Rejects when that fails. */
+  /** Saves the project before something builds on it, such as a copy, with what is on its way to a page. Rejects when that fails. */
   async saveFirst(): Promise<void> {
+    await this.editManager.adding;
     if (!(await this.saveProject())) throw new Error('Your latest changes could not be saved.');
   },
 

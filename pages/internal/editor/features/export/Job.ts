@@ -42,9 +42,10 @@ export class Job {
     private readonly report: (done: number) => void,
   ) {}
 
-  /** All pages in their order. */
+  /** All pages in their order, with what is on its way to them. */
   async draw(type: 'png' | 'pdf'): Promise<DrawnPage[]> {
     const { editor, pages, options, signal } = this;
+    await editor.editManager.adding;
     const drawPage = async (page: QZ_Page): Promise<DrawnPage> => {
       const [whole, notes] = await Promise.all([pageSheet(editor, page), options.hasNotes ? this.notesOf(page) : []]);
       const { area } = whole;

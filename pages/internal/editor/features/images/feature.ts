@@ -1,6 +1,5 @@
 import { nothing } from 'lit';
 import { isTextField, targetOf } from '#common/utils/focus.ts';
-import { keysFollow } from '#common/utils/keys.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { QZ_ImageComp } from '../../components/pictures/QZ_ImageComp.ts';
 import type { Feature } from '../Feature.ts';
@@ -75,10 +74,8 @@ function followPastes(editor: EditorController, controller: Lazy<'imageControlle
     if (files.length === 0 || hasCells || !editor.hasKeys || isTextField(targetOf(event))) return;
     // The canvas would paste the components that it copied last.
     event.stopPropagation();
-    void keysFollow(
-      controller.load().then((library) => library?.pasteFiles(files)),
-      true,
-    );
+    const coming = controller.load().then((library) => library?.pasteFiles(files));
+    editor.editManager.expect(coming, true);
   };
   addEventListener('paste', paste, { capture: true, signal: editor.lifetime });
 }

@@ -2,7 +2,6 @@ import { problemText, tellProblem } from '#common/problems.ts';
 import type { QZ_Revision } from '#common/records/QZ_Revision.ts';
 import { joinUnfinished } from '#common/unfinished.ts';
 import { counted } from '#common/utils/amounts.ts';
-import { keysFollow } from '#common/utils/keys.ts';
 import { giveWay } from '#common/utils/next-frame.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { notice } from '#common/widgets/notice.ts';
@@ -40,7 +39,7 @@ export const usingOperations = {
     joinUnfinished({ loss: () => 'The revision is not restored yet.' }, ended.signal);
     try {
       const restoring = this.restore(revision);
-      void keysFollow(restoring, true);
+      this.editor.editManager.expect(restoring, true);
       await restoring;
     } catch (error) {
       tellProblem(error);
