@@ -101,6 +101,22 @@ test('a switch shows no blank frame and loses no half-typed text; a board that f
   expect(errors).toEqual([]);
 });
 
+test('what is pressed after a click on another board is for that, and leaves the one before as it is', async () => {
+  const app = await shareApplication({ signedIn: true });
+  const { page } = await openWorkspace(app, ['Themes', 'Journey']);
+  const count = () => page.evaluate(() => globalThis.qz_main?.editorController?.page?.childComponents.size());
+  await page.evaluate(() => qz_main.editorController?.createComponent('QZ_Rectangle2', 100, 100));
+  await page.keyboard.press('Control+a');
+  await page.keyboard.press('Control+c');
+  await row(page, research, 'Journey').click();
+  for (const key of ['Delete', 'Control+v', 'Control+d']) await page.keyboard.press(key);
+  await shows(page, 'Journey');
+  await expect.poll(count).toBe(2);
+  await row(page, research, 'Themes').click();
+  await shows(page, 'Themes');
+  await expect.poll(count).toBe(1);
+});
+
 test('who walks through the boards by keys goes on from the opened one, and what was open beside the board stays', async () => {
   const app = await shareApplication({ signedIn: true });
   const { page } = await openWorkspace(app, ['Themes', 'Journey', 'Schedule']);

@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { keyName } from './key-name.ts';
 import { takeTyped, typeAhead } from './typed-ahead.ts';
 
 test('what is typed while a page goes is for the next one, but for the answer to a question', async () => {
@@ -28,7 +29,8 @@ test('what is typed while a page goes is for the next one, but for the answer to
   expect(question.open).toBe(true);
   await userEvent.keyboard('{Enter}');
   expect(question.open).toBe(false);
+  await userEvent.keyboard('{Control>}a{/Control}{Delete}');
   dispatchEvent(new Event('pagehide'));
-  const keys = () => takeTyped().map(({ key }) => key);
-  expect([keys(), keys()]).toEqual([[...'Plan for Q3', 'Enter'], []]);
+  const keys = () => takeTyped().map(keyName);
+  expect([keys(), keys()]).toEqual([[...'Plan for Q3'.toLowerCase(), 'Enter', 'Ctrl+a', 'Delete'], []]);
 });

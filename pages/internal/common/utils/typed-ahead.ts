@@ -1,6 +1,7 @@
 import { focusedElement, isTextField } from './focus.ts';
 import { isWithinWords } from './in-words.ts';
 import { isForInputMethod } from './input-method.ts';
+import { canPressAgain } from './press-key.ts';
 import { readStored, writeStored } from './storage.ts';
 
 const key = 'qzTypedAhead';
@@ -11,21 +12,29 @@ const pause = 400;
 const isPlain = (event: KeyboardEvent) =>
   !(event.ctrlKey || event.metaKey || event.altKey || event.repeat || isForInputMethod(event)) && /^(.|Enter|Backspace)$/u.test(event.key);
 
+/** What a command or a letter is on the next page. Escape is for this one: it turns back. */
+const isForNext = (event: KeyboardEvent) => canPressAgain(event) && event.key !== 'Escape' && !event.repeat && !isForInputMethod(event);
+
+const written = (event: KeyboardEvent): KeyboardEventInit => {
+  const { key, code, ctrlKey, metaKey, altKey, shiftKey } = event;
+  return { key, code, ctrlKey, metaKey, altKey, shiftKey, modifierAltGraph: event.getModifierState('AltGraph') };
+};
+
 /**
  * Passes what is typed while this page closes on to the next one of the window. Its answer resolves when the user pauses, at once if they
  * type nothing.
  */
 export function typeAhead(lifetime: AbortSignal): () => Promise<void> {
-  const typed: string[] = [];
+  const typed: KeyboardEventInit[] = [];
   let last = Number.NEGATIVE_INFINITY;
   const keep = (event: KeyboardEvent) => {
     // The page may still ask something before it goes. A letter is no answer, unless there is a field for it.
     const focused = focusedElement();
-    const isAsked = focused?.parentElement?.closest('dialog') && (isTextField(focused) || !(/^\S$/u.test(event.key) || isWithinWords()));
-    if (!isPlain(event) || isAsked) return;
+    const isAnswer = focused?.parentElement?.closest('dialog') && !(/^\S$/u.test(event.key) || isWithinWords());
+    if (!isForNext(event) || isAnswer || isTextField(focused)) return;
     event.preventDefault();
     event.stopImmediatePropagation();
-    typed.push(event.key);
+    typed.push(written(event));
     last = performance.now();
   };
   addEventListener('keydown', keep, { capture: true, signal: lifetime });
@@ -37,8 +46,8 @@ export function typeAhead(lifetime: AbortSignal): () => Promise<void> {
 
 /** Takes the keys that were typed for this page: on the one before, as new presses, and then here until now, with those that `isToo`. */
 export function takeTyped(isToo: (event: KeyboardEvent) => boolean = () => false): KeyboardEvent[] {
-  const keys = readStored<string[]>(key, 'sessionStorage') ?? [];
+  const keys = readStored<KeyboardEventInit[]>(key, 'sessionStorage') ?? [];
   if (keys.length > 0) writeStored(key, null, 'sessionStorage');
-  const before = keys.map((each) => new KeyboardEvent('keydown', { key: each, bubbles: true, cancelable: true, composed: true }));
+  const before = keys.map((each) => new KeyboardEvent('keydown', { ...each, bubbles: true, cancelable: true, composed: true }));
   return [...before, ...(globalThis.shellEarlyKeys ?? []).filter((event) => isPlain(event) || isToo(event))];
 }

@@ -101,3 +101,16 @@ test.each([
   await new Promise((resolve) => setTimeout(resolve, 50));
   expect([page.childComponents.size(), page.undo.length, page.redo.length]).toEqual(expected);
 });
+
+test('what builds on the saved project has what was on its way to a page', async () => {
+  const { editor, pages } = await openTestEditor({ a: '' });
+  fakeService({
+    async loadDBComponent() {
+      await new Promise((resolve) => setTimeout(resolve, 50));
+      return { id: 't', name: 'Login', data: `<library version="1.0">${piece}</library>` };
+    },
+  });
+  void editor.loadDBComponent('t');
+  await editor.saveFirst();
+  expect(pages.a).toContain('QZ_Rectangle2');
+});

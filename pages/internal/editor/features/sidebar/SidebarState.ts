@@ -58,6 +58,8 @@ export class SidebarState {
   leftFor = '';
   /** The row that was pressed. It looks as if the pointer were over it until the pointer is heard of again, also on the next page. */
   pressed: PressedRow | null = null;
+  /** While a project is about to open, what is typed is for that: ends when this page stays. */
+  staying = new AbortController();
   /** The time at which a row was pressed, until that is a click. */
   pressBegan = 0;
   /** Pressed while the window was on its way to another project already. */

@@ -270,7 +270,7 @@ test('a row that one may edit opens 300 ms after a click, and never while a seco
     click();
     Object.assign(row, { permissionType: 'Editor' });
     click({ shiftKey: true });
-    expect(open.mock.calls).toEqual([
+    expect(open.mock.calls.map(([project, isAside]) => [project, isAside])).toEqual([
       [row, false],
       [row, true],
     ]);

@@ -57,12 +57,12 @@ export class DerezBarController {
   constructor(readonly editor: EditorController) {}
 
   /** Opens a project in place in the workspace window; with Shift, and from any other window, in a window of its own. */
-  async openProject(entry: OutsideEntry, shift = false, hash = ''): Promise<void> {
+  async openProject(entry: OutsideEntry, shift = false, hash = '', whenSure?: () => Promise<unknown>): Promise<void> {
     if (isOldSiteMap(entry)) return (await import('./open-outside-entry.ts')).openSiteMap(entry);
     if (!['uidrawing', 'pinpage', 'powerupproject'].includes(entry.projectType ?? ''))
       return (await import('./open-outside-entry.ts')).openOutsideEntry(entry);
     if (shift || !qz_main.WORKSPACE_WINDOW) await this.openInNewWindow(entry, hash);
-    else await this.openBoard(entry, hash);
+    else await this.openBoard(entry, hash, whenSure);
   }
 
   /** The project that a link on this one leads to. */

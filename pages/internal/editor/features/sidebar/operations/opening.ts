@@ -34,10 +34,11 @@ export const projectOpeningOperations = {
     if (project.id === this.openId) qz_main.qz_automationsHost?.close();
     if (project.id === this.openId || detail > 1) return;
     if (!shiftKey) this.markOpening(project.id);
-    const mayBeDouble = detail === 1 && !shiftKey && canEdit;
-    if (!mayBeDouble) return void this.openRow(project, shiftKey);
+    const isClick = detail === 1 && !shiftKey;
+    const pause = isClick ? this.passKeysOn() : undefined;
+    if (!(isClick && canEdit)) return void this.openRow(project, shiftKey, pause);
     const untilNoSecond = press.at + latestSecond - Date.now();
-    this.timers.open = window.setTimeout(() => this.openRow(project), Math.max(waitForSecond, untilNoSecond));
+    this.timers.open = window.setTimeout(() => this.openRow(project, false, pause), Math.max(waitForSecond, untilNoSecond));
     // All that can be done before is done by then. What goes into a file is a matter of its user.
     if (this.editor.isUnsaved && !qz_main.FILEMODE) void this.editor.saveProject();
   },
@@ -45,7 +46,17 @@ export const projectOpeningOperations = {
   /** The row that was clicked has been pressed again, or another one. */
   stopOpening(): void {
     clearTimeout(this.timers.open);
+    this.staying.abort();
     this.markOpening('');
+  },
+
+  /**
+   * What is typed from now on is for the project that opens next, unless this page stays: a command would change what one has left. Answers what
+   * waits until the user pauses.
+   */
+  passKeysOn(): (() => Promise<void>) | undefined {
+    this.staying = new AbortController();
+    return qz_main.WORKSPACE_WINDOW ? typeAhead(this.staying.signal) : undefined;
   },
 
   startRename(gid: string, project: SlimProject): void {
@@ -62,9 +73,9 @@ export const projectOpeningOperations = {
     this.redraw();
   },
 
-  async openRow(project: SlimProject, shift = false): Promise<void> {
+  async openRow(project: SlimProject, shift = false, whenSure?: () => Promise<void>): Promise<void> {
     if (!shift) this.markOpening(project.id);
-    await this.leaveWith(() => this.bar.openProject(project, shift));
+    await this.leaveWith(() => this.bar.openProject(project, shift, '', whenSure));
   },
 
   /**
@@ -96,7 +107,11 @@ export const projectOpeningOperations = {
 
   /** When the page stays, the open project is the chosen row again. */
   async leaveWith(go: () => Promise<unknown>): Promise<void> {
-    if (!(qz_main.FILEMODE && qz_main.OFFLINE)) await go();
+    try {
+      if (!(qz_main.FILEMODE && qz_main.OFFLINE)) await go();
+    } finally {
+      if (!this.bar.isLeaving) this.staying.abort();
+    }
     const { instead } = this;
     if (!this.bar.isLeaving) this.instead = null;
     this.markOpening('');
@@ -131,9 +146,8 @@ export const projectOpeningOperations = {
     const wanted = gid ?? (this.currentGroupId === 'private' ? '' : this.currentGroupId);
     const target = (targets.find((each) => each.gid === wanted) ?? targets[1] ?? targets[0]) as ProjectPlace;
     // The new board asks for its name first.
-    const staying = new AbortController();
-    const pause = qz_main.WORKSPACE_WINDOW ? typeAhead(staying.signal) : undefined;
-    const leaving = this.leaveWith(async () => {
+    const pause = this.passKeysOn();
+    return this.leaveWith(async () => {
       const spaceid = await this.withTargetSpace(target);
       // A board that was meant to be private is not made anywhere else.
       if (!spaceid) return notice('The board could not be created.');
@@ -144,7 +158,6 @@ export const projectOpeningOperations = {
         pause,
       );
     });
-    return leaving.finally(() => this.bar.isLeaving || staying.abort());
   },
 
   /** The private workspace is made when it is first needed. Empty when that fails. */
