@@ -46,6 +46,21 @@ test('whoever deletes all code and takes that back leaves what somebody else has
   }
 });
 
+test('what is taken back after others have written has whole words only, also where theirs begin as those that have gone', async () => {
+  const { code } = await open('Amber Azure Blue');
+  code.openEditor();
+  await expect.poll(() => code.surface?.element.isConnected).toBe(true);
+  await userEvent.keyboard('{Control>}a{/Control}{Delete}{Control>}z{/Control}');
+  await storeUnfinished();
+  code.source = 'Apple Blue';
+  await expect.poll(() => code.surface?.read()).toBe('Apple Blue');
+  await userEvent.keyboard('{Control>}y{/Control}');
+  expect(code.surface?.read().trim()).toBe('Apple');
+  await userEvent.keyboard('{Control>}{End}{/Control} mine');
+  await userEvent.keyboard('{Control>}zz{/Control}');
+  expect(code.surface?.read().trim()).toMatch(/^Apple +Blue$/);
+});
+
 test('what is typed for an editor that cannot be loaded is kept, and one is told', async () => {
   const { code } = await open('const a = 1;');
   vi.spyOn(window, 'reportError').mockImplementation(() => {});

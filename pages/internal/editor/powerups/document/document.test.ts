@@ -1,4 +1,5 @@
 import '#styles/index.css';
+import { closeHistory } from '@tiptap/pm/history';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { keptHere } from '#common/kept/drawer.ts';
@@ -211,6 +212,23 @@ test.each<[string, Op[], string]>([
     text.commands.redo();
     expect(text.getText()).toBe(keys === '{Delete}' ? 'and theirs' : `${keys} and theirs`);
   }
+});
+
+test('one takes back an earlier step also when somebody else has deleted what came of the last one', async () => {
+  const { powerUp, enter } = await open([{ insert: 'Plan\n' }]);
+  const text = await enter();
+  text.commands.focus('end');
+  await userEvent.keyboard(' one');
+  text.view.dispatch(closeHistory(text.state.tr));
+  await userEvent.keyboard(' two');
+  await storeUnfinished();
+  powerUp.doctext = storedText([{ insert: 'Plan one\n' }]);
+  await expect.poll(() => text.getText()).toBe('Plan one');
+  const seen = (['undo', 'undo', 'redo', 'redo'] as const).map((command) => {
+    text.commands[command]();
+    return text.getText();
+  });
+  expect(seen).toEqual(['Plan one', 'Plan', 'Plan one', 'Plan one two']);
 });
 
 test('what one has taken back in a new list above another can be done again, also after somebody else has written just above', async () => {

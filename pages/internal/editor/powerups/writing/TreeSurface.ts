@@ -1,4 +1,4 @@
-import { Editor, type Extensions } from '@tiptap/core';
+import { type Command, Editor, Extension, type Extensions } from '@tiptap/core';
 import { exitCode } from '@tiptap/pm/commands';
 import { isHistoryTransaction, redo, undo, undoDepth } from '@tiptap/pm/history';
 import type { Node, Schema } from '@tiptap/pm/model';
@@ -37,9 +37,21 @@ export abstract class TreeSurface implements OpenSurface {
 
   constructor({ extensions, props, offers, begin }: Parts, { noteWritten, noteSelection, takeFiles }: Hears) {
     const attributes = { class: 'written-text', dir: 'auto', role: 'textbox', 'aria-label': 'Document', 'aria-multiline': 'true' };
+    // Of a step whose words stand otherwise among those of others by now, the editor may know nothing any more.
+    const orOwn =
+      (replay: typeof undo) =>
+      (): Command =>
+      ({ state, dispatch, tr }) => {
+        if (replay(state, dispatch) || !dispatch) return true;
+        tr.setMeta('preventDispatch', true);
+        const replayed = this.replayOwn(replay, this.editor.state.doc);
+        if (replayed) noteWritten(replayed);
+        return replayed !== undefined;
+      };
+    const ownSteps = Extension.create({ name: 'ownSteps', priority: 1, addCommands: () => ({ undo: orOwn(undo), redo: orOwn(redo) }) });
     this.editor = new Editor({
       element: this.element,
-      extensions,
+      extensions: [...extensions, ownSteps],
       // What cannot be read is an error. As an option, the editor would show nothing in its place, and that would be stored.
       onBeforeCreate: ({ editor }) => {
         if (begin) editor.options.content = begin(editor.schema) as never;
@@ -79,14 +91,18 @@ export abstract class TreeSurface implements OpenSurface {
     this.offers = new SlashMenu(editor, offers);
     new RowHandle(editor, element);
     this.own = editor.state;
-    editor.on('update', ({ transaction }) => {
-      if (transaction.getMeta(fromOutside)) return;
+    const noteStep = (transaction: Transaction) => {
       const replayed = this.replayedBy(transaction);
       if (!replayed) this.own = editor.state;
       this.steps = undoDepth(editor.state);
       noteWritten(replayed);
+    };
+    editor.on('update', ({ transaction }) => {
+      if (!transaction.getMeta(fromOutside) && !isHistoryTransaction(transaction)) noteStep(transaction);
     });
-    editor.on('transaction', () => {
+    editor.on('transaction', ({ transaction }) => {
+      // It may change nothing, as where others have deleted what came of the step.
+      if (isHistoryTransaction(transaction)) noteStep(transaction);
       this.offers.follow();
       noteSelection();
     });
@@ -103,12 +119,16 @@ export abstract class TreeSurface implements OpenSurface {
   private replayedBy(transaction: Transaction): Replayed | undefined {
     const { own, editor } = this;
     if (!isHistoryTransaction(transaction) || transaction.before === own.doc) return undefined;
-    const replay = undoDepth(editor.state) < this.steps ? undo : redo;
+    return this.replayOwn(undoDepth(editor.state) < this.steps ? undo : redo, transaction.before);
+  }
+
+  private replayOwn(replay: typeof undo, current: Node): Replayed | undefined {
+    const { own } = this;
     const isReplayed = replay(own, (change) => {
       this.own = own.apply(change);
     });
     if (!isReplayed) return undefined;
-    return { before: this.textOf(own.doc), after: this.textOf(this.own.doc), current: this.textOf(transaction.before) };
+    return { before: this.textOf(own.doc), after: this.textOf(this.own.doc), current: this.textOf(current) };
   }
 
   private pressLink(event: KeyboardEvent): boolean {

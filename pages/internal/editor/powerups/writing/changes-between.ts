@@ -1,6 +1,12 @@
 import { differences } from '#common/utils/differences.ts';
+import { spacedLetter } from '#common/utils/word-hunks.ts';
 
-/** What makes one text of another: line by line, and within what has changed from the first letter to the last. */
+const isInWord = new RegExp(`^${spacedLetter}${spacedLetter}$`, 'u');
+
+/**
+ * What makes one text of another: line by line, and within what has changed from the first word to the last. Letters that two words have in
+ * common by chance are replaced as well: an undo in an editor would bring parts of words back among them.
+ */
 export function changesBetween(before: string, after: string): { from: number; to: number; insert: string }[] {
   const linesOf = (text: string): string[] => text.match(/[^\n]*\n|[^\n]+$/g) ?? [];
   const [old, now] = [linesOf(before), linesOf(after)];
@@ -12,6 +18,10 @@ export function changesBetween(before: string, after: string): { from: number; t
     let [first, last] = [0, 0];
     while (first < most && gone[first] === insert[first]) first++;
     while (last < most - first && gone.at(-1 - last) === insert.at(-1 - last)) last++;
+    const partsWord = (...places: number[]) =>
+      [gone, insert].some((text, index) => isInWord.test(text.slice((places[index] ?? 0) - 1, (places[index] ?? 0) + 1)));
+    while (first > 0 && partsWord(first, first)) first--;
+    while (last > 0 && partsWord(gone.length - last, insert.length - last)) last--;
     const place = starts[start] ?? before.length;
     return { from: place + first, to: place + gone.length - last, insert: insert.slice(first, insert.length - last) };
   });
