@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { timeWorked } from '#editor/testing/time-worked.ts';
 import { mergeWords } from './merge-words.ts';
 
 test.each([
@@ -31,6 +32,10 @@ test.each([
   ['nothing any more before what the other has added', 'one two', '', 'one two three', 'three'],
   ['nothing any more in a line in which the other writes', 'so\none two', 'so\n', 'so\none two three', 'so\nthree'],
   ['a space at the beginning, and deletes what stands there', 'one two', ' two', 'one two three', ' two three'],
+  ['words above and below a line break that the other deletes with all else', 'so\nit is', 'so one\nit two is', '', 'one two '],
+  ['on in a word while the other joins two lines into one', 'so hel\n it is', 'so hello\n it is', ' hel it', ' hello it'],
+  ['a word in the place of a sentence, where the other writes one that has its letters', 'one two three', 'cat', 'concat', 'cat concat'],
+  ['another word while the other writes behind it, too', 'a plan for it', 'a goal\uE000\uE001 for it', 'a new', 'a goal\uE000\uE001 new'],
   ['another beginning of a word, before which the other writes one', 'a port', 'a report', 'a new port', 'a new report'],
   ['another ending for a word that the other has ended, too', 'a plan', 'a plane', 'a plant', 'a plane plant'],
   ['other letters into a word than the other', 'to lose it', 'to loose it', 'to lost it', 'to loose lost it'],
@@ -80,10 +85,11 @@ test('a word that two correct apart stands there once, in whatever way each of t
     }
 });
 
-test('whole pages are merged at once', () => {
+test('whole pages are merged at once', async () => {
   const text = Array.from({ length: 20_000 }, (_, index) => `word${index % 3000}`).join(' ');
-  const start = performance.now();
-  expect(mergeWords(text, `${text} mine`, `theirs ${text}`)).toBe(`theirs ${text} mine`);
-  expect(mergeWords(text, text.toUpperCase(), `theirs ${text}`)).toContain('WORD7');
-  expect(performance.now() - start).toBeLessThan(15_000);
+  const time = await timeWorked(() => {
+    expect(mergeWords(text, `${text} mine`, `theirs ${text}`)).toBe(`theirs ${text} mine`);
+    expect(mergeWords(text, text.toUpperCase(), `theirs ${text}`)).toContain('WORD7');
+  });
+  expect(time).toBeLessThan(15);
 });

@@ -58,7 +58,7 @@ function mergePlain(base: string, mine: string, theirs: string, yields: boolean,
   // A word that both have replaced stays in both versions, as does one that one changes and the other deletes: single letters would be left
   // over.
   const choose = (hunks: readonly Hunk[], others: readonly Hunk[]) =>
-    hunks.map((hunk) => (meets(hunk, others) ? others.reduce(furthest, hunk.whole) : hunk));
+    hunks.map((hunk) => (meets(hunk, others) ? others.reduce(furthestIn(base), hunk.whole) : hunk));
   const [own, others] = [choose(ownHunks, otherHunks), choose(otherHunks, ownHunks)];
   const trace = origins && new Trace(origins, placesIn(base, mine, allOwn), placesIn(base, theirs, otherHunks));
   return joined(base, own, others, trace);
@@ -88,17 +88,24 @@ function bothWriteIn(one: Hunk, other: Hunk): boolean {
 
 const isCaretAlone = ({ start, end, words }: Splice) => start === end && isCaret.test(words);
 
-/** Of two versions of a word, that to which the other is on its way: the same correction of two stands once, however far each is with it. */
-function furthest(version: Splice, { whole: { start, end, words } }: Hunk): Splice {
-  if (start !== version.start || end !== version.end) return version;
-  const [one, other] = [withoutCaret(version.words), withoutCaret(words)];
-  const [part, all] = one.length < other.length ? [one, other] : [other, one];
-  let [before, after] = [0, 0];
-  while (before < part.length && part[before] === all[before]) before++;
-  while (after < part.length - before && part.at(-1 - after) === all.at(-1 - after)) after++;
-  if (before + after < part.length) return version;
-  return { start, end, words: withCaretOf(one === version.words ? words : version.words, all, before) };
-}
+/**
+ * Of two versions of a word, that to which the other is on its way: the same correction of two stands once, however far each is with it. What
+ * two begin in the place of a whole sentence may have letters in common by chance.
+ */
+const furthestIn =
+  (base: string) =>
+  (version: Splice, hunk: Hunk): Splice => {
+    const { start, end, words } = hunk.whole;
+    if (start !== version.start || end !== version.end) return version;
+    const [one, other] = [withoutCaret(version.words), withoutCaret(words)];
+    const [part, all] = one.length < other.length ? [one, other] : [other, one];
+    if (part !== all && /\S\s+\S/.test(base.slice(start, end))) return version;
+    let [before, after] = [0, 0];
+    while (before < part.length && part[before] === all[before]) before++;
+    while (after < part.length - before && part.at(-1 - after) === all.at(-1 - after)) after++;
+    if (before + after < part.length) return version;
+    return { start, end, words: withCaretOf(one === version.words ? words : version.words, all, before) };
+  };
 
 /** The caret stands in `all` where it stood in a part of it, or behind what is written on there. */
 function withCaretOf(part: string, all: string, before: number): string {
@@ -153,7 +160,8 @@ function joined(base: string, own: readonly Splice[], others: readonly Splice[],
     }
     // Where one has deleted the space behind what the other has written, it does not matter who deletes on from there.
     const isParted = goneBy && writer && last && last !== writer;
-    if (goneBy ? !added && !isParted && /\s/.test(part) : part) last = goneBy && writer?.isGone ? writer : goneBy;
+    if (goneBy ? (!added || (withoutCaret(added) && writer !== goneBy)) && !isParted && /\s/.test(part) : part)
+      last = goneBy && writer?.isGone ? writer : goneBy;
     if (!goneBy && part) writer = undefined;
   }
   return result;

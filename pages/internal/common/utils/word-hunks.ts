@@ -48,7 +48,7 @@ export function hunksBetween(base: string, changed: string): Hunk[] {
     if (rest || before.length > most) change(place + before.length, rest, place + most);
   };
   const whole = { start: old.length, end: old.length, from: now.length, to: now.length };
-  for (const { start, end, from: next, to: last } of [...differences(oldWords, newWords), whole]) {
+  for (const { start, end, from: next, to: last } of [...differencesOfWords(oldWords, newWords), whole]) {
     for (; from < start; from++, to++) {
       const [before = '', after = ''] = [old[from], now[to]];
       if (before === after) close();
@@ -61,7 +61,14 @@ export function hunksBetween(base: string, changed: string): Hunk[] {
     [from, to] = [end, last];
   }
   close();
-  return hunks.flatMap(aroundWords).map(trimmed);
+  const found: Hunk[] = [];
+  for (const whole of hunks.flatMap(aroundWords)) {
+    const hunk = trimmed(whole);
+    const word = isCaret.test(hunk.words) ? wordBefore(hunk, found.at(-1)) : undefined;
+    if (word) found[found.length - 1] = word;
+    else found.push(hunk);
+  }
+  return found;
 
   function trimmed(whole: Splice): Hunk {
     const gone = base.slice(whole.start, whole.end);
@@ -90,6 +97,37 @@ export function hunksBetween(base: string, changed: string): Hunk[] {
       .map(({ start, end, from, to }) => ({ start: placeOf(start), end: placeOf(end), words: now.slice(from, to).join('') }))
       .filter(({ start, end, words }) => words !== base.slice(start, end));
   }
+}
+
+/** The word right before a caret, with that: wherever the word comes to stand, its writer goes on there. */
+function wordBefore(caret: Hunk, last?: Hunk): Hunk | undefined {
+  if (!last || last.whole.end !== caret.start || caret.start < caret.end || !/[\p{L}\p{N}]$/u.test(last.whole.words)) return undefined;
+  const { start, end, words } = last.whole;
+  const whole = { start, end, words: words + caret.words };
+  return last.end === end ? { ...last, words: last.words + caret.words, whole } : { ...whole, whole };
+}
+
+/** Words are found again first, and only between them what parts them: one space or line is like any other, and says nothing about the words around it. */
+function differencesOfWords(old: readonly string[], now: readonly string[]): Difference[] {
+  const [first, second] = [old, now].map((list) => list.flatMap((part, place) => (/\S/.test(part) ? place : []))) as [number[], number[]];
+  const found: Difference[] = [];
+  let [start, from] = [0, 0];
+  const compareUntil = (end = old.length, to = now.length) => {
+    for (const each of differences(old.slice(start, end), now.slice(from, to)))
+      found.push({ start: start + each.start, end: start + each.end, from: from + each.from, to: from + each.to });
+    [start, from] = [end + 1, to + 1];
+  };
+  const changed = differences(
+    first.map((place) => old[place]),
+    second.map((place) => now[place]),
+  );
+  let [word, next] = [0, 0];
+  for (const stretch of [...changed, { start: first.length, end: first.length, to: second.length }]) {
+    for (; word < stretch.start; word++, next++) compareUntil(first[word], second[next]);
+    [word, next] = [stretch.end, stretch.to];
+  }
+  compareUntil();
+  return found;
 }
 
 /** A tag as browsers write it, a sign written as an entity, or a word with the space behind it. */
