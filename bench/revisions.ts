@@ -8,18 +8,18 @@ import { letGo } from './support/whole-board.ts';
 
 const count = amount(25_000, 600);
 const { page, addBoard, addressOf, end } = await startSignedIn();
-await addBoard('shapes', storedPage(count));
+await addBoard('shapes', storedPage(count, 200));
 await noteLongTasks(page);
 const tools = await page.context().newCDPSession(page);
 
 /**
- * The longest time for which the window stands still while a revision of 25,000 shapes is looked at, restored and taken back: at full size, and
- * from so far off that half of them are in sight, on a light and a dark board. Above 1 it is the browser that clears its memory.
+ * The longest time for which the window stands still while a revision of 25,000 shapes is looked at, restored, taken back, brought again and
+ * taken back: at full size, with all of them in sight, and with half of them on a dark board. Above 1 it is the browser that clears its memory.
  */
 export default {
   limit: 1.5,
   pairs: 3,
-  ours: async () => Math.max(await restoreAt(1), await restoreAt(0.1), await restoreAt(0.1, 'dark')),
+  ours: async () => Math.max(await restoreAt(1), await restoreAt(0.1), await restoreAt(0.28, 'dark')),
   bare: noticed,
   tearDown: end,
 } satisfies Benchmark;
@@ -27,7 +27,12 @@ export default {
 async function restoreAt(scale: number, colorScheme: 'light' | 'dark' = 'light'): Promise<number> {
   await page.emulateMedia({ colorScheme });
   await openBoard(page, await addressOf('mindcove-editorview', 'shapes'));
-  await page.evaluate((scale) => globalThis.qz_main.editorController?.zoomTo(scale), scale);
+  await page.evaluate((scale) => {
+    const { editorController } = globalThis.qz_main;
+    // In the middle of it.
+    editorController?.zoomFit();
+    editorController?.zoomTo(scale);
+  }, scale);
   // From afar they come over many frames.
   await page.waitForTimeout(amount(3000, 100));
   // Else it also measures what the runs before have left.
@@ -46,12 +51,22 @@ async function restoreAt(scale: number, colorScheme: 'light' | 'dark' = 'light')
   await page.waitForFunction(areDrawn, count, { polling: 100, timeout: 60_000 });
   await page.locator('dialog .qz-btn.is-main').click();
   await page.waitForFunction(() => globalThis.qz_main.editorController?.page?.undo.length === 1, null, { timeout: 60_000 });
-  await page.keyboard.press('Control+z');
-  await page.waitForFunction(() => {
-    const { page, pageloaded } = globalThis.qz_main.editorController ?? {};
-    return pageloaded && page?.undo.length === 0;
-  });
-  await page.waitForTimeout(amount(2000, 100));
+  for (const [key, steps] of [
+    ['Control+z', 0],
+    ['Control+y', 1],
+    ['Control+z', 0],
+  ] as const) {
+    await page.keyboard.press(key);
+    await page.waitForFunction(
+      (steps) => {
+        const { page, pageloaded } = globalThis.qz_main.editorController ?? {};
+        return pageloaded && page?.undo.length === steps;
+      },
+      steps,
+      { polling: 100, timeout: 60_000 },
+    );
+    await page.waitForTimeout(amount(2000, 100));
+  }
   await letGo(page);
   return longestTask(page);
 }

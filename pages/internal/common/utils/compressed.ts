@@ -12,7 +12,7 @@ export async function compress(text: string): Promise<string> {
 }
 
 /** UTF-8. All of a long text at once would hold the window up. */
-export const encoded = (text: string): ReadableStream<Uint8Array<ArrayBuffer>> =>
+const encoded = (text: string): ReadableStream<Uint8Array<ArrayBuffer>> =>
   inTurns(text.length, step, (from, to) => text.slice(from, to)).pipeThrough(new TextEncoderStream());
 
 /** Parts of something so long, between which the user is answered. */

@@ -49,7 +49,7 @@ function drawSome(components: readonly QZ_Component[], end: number): readonly QZ
   const last = components.findIndex((component) => {
     component.renderIfNear();
     letters += lengthOf(component);
-    if (component.showPlace) elements += component.element.getElementsByTagName('*').length;
+    if (component.showPlace) elements += component.element.querySelectorAll('*').length;
     if (elements > elementsAtOnce) {
       elements = 0;
       // Only then is known how long they take.

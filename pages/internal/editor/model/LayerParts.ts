@@ -6,6 +6,8 @@ const [many, inEach] = [5000, 500];
 
 export interface LayerPart {
   readonly element: HTMLElement;
+  /** Has its place in the stack, and can keep the layout of the part to itself. */
+  readonly around: HTMLElement;
   readonly position: number;
   count: number;
 }
@@ -61,14 +63,16 @@ export class LayerParts {
     }
     // Whatever is carried apart from them lies among them by its own place.
     for (const [index, { layerPart: part, level }] of order.entries())
-      if (part && part !== order[index + 1]?.layerPart) part.element.style.zIndex = String(level);
+      if (part && part !== order[index + 1]?.layerPart) part.around.style.zIndex = String(level);
   }
 
   private addPart(): LayerPart {
-    const element = Object.assign(document.createElement('div'), { className: 'layer-part' });
-    const part = { element, position: this.parts.length, count: 0 };
+    const [around, element] = [document.createElement('div'), document.createElement('div')];
+    around.className = 'layer-part';
+    around.append(element);
+    const part = { element, around, position: this.parts.length, count: 0 };
     this.parts.push(part);
-    this.layer.append(element);
+    this.layer.append(around);
     return part;
   }
 }

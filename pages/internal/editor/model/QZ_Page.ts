@@ -1,5 +1,6 @@
 import { assetURL } from '#common/records/asset-addresses.ts';
 import { areOverlapping, type Box } from '#common/utils/geometry.ts';
+import type { PageOutline } from '#contract/page-outline.ts';
 import type { PageFrames } from '../components/sections/PageFrames.ts';
 import { Arrivals, isLarge } from './Arrivals.ts';
 import { ConnectorIndex } from './ConnectorIndex.ts';
@@ -89,8 +90,8 @@ export class QZ_Page {
   readonly children = new OrderedList<QZ_Page>();
   /** The components as they lie above each other, bottom first. `place` changes the order. */
   readonly childComponents = new OrderedList<QZ_Component>();
-  /** The boxes of the components, as the stored text tells them, while it is read. */
-  outline: readonly Readonly<Box>[] | null = null;
+  /** What the stored text tells of the components while it is read. */
+  outline: PageOutline | null = null;
   /** The position in that order at which new components go in; -1 for the top. */
   layerLevel = -1;
   groupManager = new QZ_GroupManager(this);
@@ -143,7 +144,7 @@ export class QZ_Page {
 
   /** The places of its components, also while these are on their way. */
   get boxes(): readonly Readonly<Box>[] {
-    return this.outline ?? this.childComponents.data;
+    return this.outline?.boxes ?? this.childComponents.data;
   }
 
   getComponentByID(eid: string): QZ_Component | null {
@@ -267,7 +268,7 @@ export class QZ_Page {
     while (this.layer && this.undrawn.length > 0) {
       const component = this.undrawn.pop();
       if (component?.onPage === this) component.enter(this.layer);
-      if (component?.isDrawn) left -= 1 + component.element.getElementsByTagName('*').length;
+      if (component?.isDrawn) left -= 1 + component.element.querySelectorAll('*').length;
       if (this.undrawn.length === 0) this.frames?.clip.renderNow();
       else if (performance.now() > end || left < 0) return false;
     }

@@ -1,4 +1,3 @@
-import { encoded } from '#common/utils/compressed.ts';
 import { takeTurns } from '#common/utils/next-frame.ts';
 import { parseStored } from '#common/utils/storage.ts';
 import type { Edit } from '#contract/rooms/edits.ts';
@@ -131,9 +130,17 @@ export async function hasProjectDrafts(projectId: string): Promise<boolean> {
   return folder !== null && !(await folder.keys().next()).done;
 }
 
+/** That of a long text is made of those of its portions: all of it at once would hold the window up. */
 export async function digest(text: string): Promise<string> {
-  return new Uint8Array(await crypto.subtle.digest('SHA-256', await new Response(encoded(text)).arrayBuffer())).toHex();
+  if (text.length <= portion) return new Uint8Array(await crypto.subtle.digest('SHA-256', encoder.encode(text))).toHex();
+  const digests: string[] = [];
+  for (let at = 0; at < text.length; at += portion) {
+    digests.push(await digest(text.slice(at, at + portion)));
+    await takeTurns();
+  }
+  return digest(digests.join(''));
 }
+const encoder = new TextEncoder();
 
 /** The JSON text of a draft. What is long in it are its page, and components that an edit has brought back: these come in portions. */
 function* piecesOf(draft: PageDraft): Generator<string> {

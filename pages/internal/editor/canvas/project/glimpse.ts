@@ -25,22 +25,25 @@ export async function showGlimpse(editor: EditorController, page: QZ_Page, text:
   const empty = new QZ_Page();
   await loadPage(empty, outline.empty);
   if (editor.page !== page) return;
-  Object.assign(page, pageLookOf(empty), { outline: outline.boxes });
+  Object.assign(page, pageLookOf(empty), { outline });
   const { holder, hasPage } = editor.canvas;
   const isFirst = !hasPage;
   editor.view?.renderNow();
   if (!isPlaced) placeView(editor);
   if (!isPlaced && isFirst) editor.showFirstPage();
   await drawGlimpse(editor, page, outline);
-  const follow = () => {
-    if (page.outline === outline.boxes) void drawGlimpse(editor, page, outline);
-    else holder.removeEventListener('scrollend', follow);
-  };
-  holder.addEventListener('scrollend', follow, { signal: editor.lifetime });
   editor.redraw();
   holder.dispatchEvent(new Event('glimpse'));
   // To read the page takes the browser's whole time.
   await afterPaint();
+}
+
+/** Whoever scrolls before the page has come sees what lies there. The texts of pages are long: only the page itself keeps its own, until then. */
+export function followGlimpse(editor: EditorController): void {
+  const follow = () => {
+    if (editor.page?.outline) void drawGlimpse(editor, editor.page, editor.page.outline);
+  };
+  editor.canvas.holder.addEventListener('scrollend', follow, { signal: editor.lifetime });
 }
 
 /** What shows of a page that is about to be read anew is its first picture, unless the user is writing there. */
@@ -56,13 +59,13 @@ export function endGlimpse(editor: WritableEditor): void {
   editor.glimpse = null;
 }
 
-async function drawGlimpse(editor: WritableEditor, page: QZ_Page, { boxes, textWithin }: PageOutline): Promise<void> {
+async function drawGlimpse(editor: WritableEditor, page: QZ_Page, outline: PageOutline): Promise<void> {
   const drawnArea = editor.areaAround(0);
   const glimpse = Object.assign(new QZ_Page(), { eid: page.eid, drawnArea });
-  await loadPage(glimpse, textWithin(drawnArea));
+  await loadPage(glimpse, outline.textWithin(drawnArea));
   await giveWay();
   // The page itself may have come, or another.
-  const isAwaited = () => editor.page === page && page.outline === boxes;
+  const isAwaited = () => editor.page === page && page.outline === outline;
   if (!isAwaited()) return;
   glimpse.stack();
   const components = [...glimpse.childComponents];

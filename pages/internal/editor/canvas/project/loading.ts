@@ -24,7 +24,7 @@ import { addressPart } from '../view/address.ts';
 import { preparePanel } from '../view/panels.ts';
 import type { WritableEditor } from '../WritableEditor.ts';
 import { drawAhead, takePlace } from './draw-ahead.ts';
-import { endGlimpse, leavePicture, showGlimpse } from './glimpse.ts';
+import { endGlimpse, followGlimpse, leavePicture, showGlimpse } from './glimpse.ts';
 import { keepLastPage, lastPageOf } from './last-page.ts';
 import { pageDraftOf, recoverPages, resumeEdits, takeDrafts } from './recovering.ts';
 import { tellSection } from './sections.ts';
@@ -54,6 +54,7 @@ const long = 100_000;
 export const loadingOperations = {
   async openProject(store: ProjectStore): Promise<void> {
     this.store = store;
+    followGlimpse(this);
     this.projectObj = await store.open();
     const { permissionType, readonly, isdeleted } = this.projectObj;
     this.takeRole(readonly || isdeleted ? 'Reviewer' : permissionType);

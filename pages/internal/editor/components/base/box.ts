@@ -43,14 +43,20 @@ function write(component: Written, shown: typeof aspects, own: StyleInfo, cut: u
   return html`<div dir="auto" data-words style=${inlineStyle(wholeBox, breaking, ...sharedStyles(component, shown), own, customLook(component))} ${cut}>${component.plainText ? component.text : markup(component.text ?? '')}</div>`;
 }
 
-/** A text in the middle of a shape, also one that is too long for it. It keeps clear of the border, unless the shape is as thin as a line. */
-export const middle: StyleInfo = { alignContent: 'unsafe center', padding: '0 min(6px, 5%)' };
+/**
+ * A text in the middle of a shape, also one that is too long for it. It keeps clear of the border, unless the shape is as thin as a line. With
+ * `min()` in the styles of thousands, the browser would clear its memory for twice as long.
+ */
+export const middle = ({ width }: Pick<QZ_Component, 'width'>): StyleInfo => ({
+  alignContent: 'unsafe center',
+  padding: `0 ${Math.min(6, width / 20)}px`,
+});
 
 /** The styles of an ellipse as wide as the component, its text in the middle. */
-export const ellipse = ({ width }: Pick<QZ_Component, 'width'>): StyleInfo => ({
-  ...middle,
+export const ellipse = (component: Pick<QZ_Component, 'width'>): StyleInfo => ({
+  ...middle(component),
   borderRadius: '50%',
-  padding: `${width * 0.12}px`,
+  padding: `${component.width * 0.12}px`,
 });
 
 export function ellipsePath({ width, height }: QZ_Component, across = width, down = height): Path2D {

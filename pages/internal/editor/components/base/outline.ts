@@ -13,10 +13,11 @@ export function polygon(component: Outlined, corners: string, place?: StyleInfo)
 }
 
 /** Insets the words of an outlined shape from the top, right, bottom and left of its box; `inset` is in per cent. */
-export function insetWords({ width, height }: Pick<QZ_Component, 'width' | 'height'>, inset: readonly number[]): StyleInfo {
+export function insetWords(component: Pick<QZ_Component, 'width' | 'height'>, inset: readonly number[]): StyleInfo {
+  const { width, height } = component;
   const padding = inset.map((part, side) => `${(part / 100) * (side % 2 ? width : height)}px`).join(' ');
   // Beside the shape the pointer meets what lies beneath.
-  return { ...middle, padding, pointerEvents: 'none' };
+  return { ...middle(component), padding, pointerEvents: 'none' };
 }
 
 /** The SVG path of that shape. */
@@ -26,7 +27,7 @@ export function polygonPath({ width, height }: QZ_Component, corners: string): s
 }
 
 /** A filled shape of any outline, an SVG path in pixels. The text of the component, if it has one, stands inside: `place` says where. */
-export function outline(component: Outlined, path: string, place: StyleInfo = middle): TemplateResult {
+export function outline(component: Outlined, path: string, place: StyleInfo = middle(component)): TemplateResult {
   // The half of the line outside the shape is cut off, so that the border lies inside the box as it does elsewhere.
   const line = inlineStyle(borderStroke(component), { strokeWidth: `${component.borderWidth * 2}px` });
   return html`<div style=${inlineStyle(wholeBox, dropShadow(component))}>

@@ -46,7 +46,7 @@ export class QZ_Banner extends withProperties(
     const end = (notch: number): Point[] =>
       [0, 0.5, 1].map((share) => ({ x: Math.max(0, share === 0.5 ? notch : -notch) * depth, y: share * height }));
     const points = [...end(left).toReversed(), ...end(right).map(({ x, y }) => ({ x: width - x, y }))];
-    const place = { ...middle, padding: `0 ${depth}px`, textAlign: 'center', whiteSpace: 'pre-wrap' };
+    const place = { ...middle(this), padding: `0 ${depth}px`, textAlign: 'center', whiteSpace: 'pre-wrap' };
     return outline(this, roundedThrough(points, this.borderRadius, 'closed'), place);
   }
 }

@@ -31,7 +31,7 @@ export class QZ_Callout extends withProperties(
 
   override draw() {
     return box(this, {
-      ...middle,
+      ...middle(this),
       borderRadius: `${Math.min(this.width, this.height) / 2}px`,
       textAlign: 'center',
       whiteSpace: 'pre-wrap',

@@ -452,7 +452,7 @@ export class QZ_ImageComp
       // Clear of sides that slope, as those of a question do.
       const aside = 1 - this.wordRoom;
       const padding = `${(aside / 4) * this.height}px max(${(aside / 2) * this.width}px, min(6px, 5%))`;
-      return html`<div class="qzImageCompText">${words(this, { ...middle, padding, opacity: this.opacity })}</div>`;
+      return html`<div class="qzImageCompText">${words(this, { ...middle(this), padding, opacity: this.opacity })}</div>`;
     }
     const maxWidth = this.captionWrapSize > 0 ? `${this.captionWrapSize * 100}%` : undefined;
     return html`<div class="qzImageCompCaption" style=${inlineStyle({ maxWidth })}>${words(this, { height: 'auto', opacity: this.opacity })}</div>`;

@@ -16,6 +16,6 @@ export class QZ_Rectangle2 extends withProperties(
   }
 
   override draw() {
-    return box(this, middle);
+    return box(this, middle(this));
   }
 }

@@ -54,17 +54,15 @@ export class RevisionPreview {
     this.masters = await Promise.all(editor.loadedPages.slice(1).reverse().map(copyOf));
     editor.addFonts(page);
     const mayLeave = () => this.clear().then(() => true);
-    const comeBack = await stepBack();
-    let left: Promise<void>;
+    this.shown = drawn(page);
+    // Its first sheet has just been laid out.
+    await giveWay();
+    const comeBack = stepBack();
     try {
-      this.shown = drawn(page);
-      // To show a dialog, the browser looks through all that lies behind it.
-      await giveWay();
-      left = openDialog({ title: 'Revision Preview', bar: (dialog) => this.bar(dialog), body: () => this.body(), mayLeave });
+      await openDialog({ title: 'Revision Preview', bar: (dialog) => this.bar(dialog), body: () => this.body(), mayLeave });
     } finally {
       void comeBack();
     }
-    await left;
     await this.clear();
     this.roomObserver.disconnect();
   }

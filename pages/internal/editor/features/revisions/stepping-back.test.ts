@@ -1,15 +1,20 @@
 import { expect, test } from 'vitest';
 import { stepBack } from './stepping-back.ts';
 
-test('a page steps back part by part, keeps the focus, and can be used again afterwards, even if it was put away meanwhile', async () => {
+test('the parts of a page step back, but for the one with the focus, and come back part by part, even if it was put away meanwhile', async () => {
   const page = document.body.appendChild(document.createElement('div'));
-  page.innerHTML = '<div class="layer-part"><button></button></div>'.repeat(25);
+  page.innerHTML = '<div class="layer-part"><div><button></button></div></div>'.repeat(25);
   const [first, ...others] = page.querySelectorAll('button');
   first?.focus();
-  const comeBack = await stepBack();
-  expect(others.every((button) => button.closest('[inert]'))).toBe(true);
-  expect(document.activeElement).toBe(first);
+  const shown = () => [...page.querySelectorAll('button')].filter((button) => button.checkVisibility());
+  const comeBack = stepBack();
+  expect([shown(), document.activeElement]).toEqual([[first], first]);
+  const coming = comeBack();
+  expect(shown().length).toBeLessThan(others.length);
+  await coming;
+  expect(shown()).toHaveLength(25);
+  const comeBackLater = stepBack();
   page.remove();
-  await comeBack();
-  expect(page.querySelector('[inert]')).toBeNull();
+  await comeBackLater();
+  expect(page.querySelector('[style*=hidden]')).toBeNull();
 });

@@ -10,6 +10,10 @@ export class QZ_SketchRectangle extends twinOf(QZ_Rectangle2, { ...sketchFill(),
   override draw() {
     const { width, height } = this;
     const radius = within(this.borderRadius, 0, Math.min(width, height) / 2);
-    return sketch(this, [radius > 0 ? pathFigure(roundedRectPath(0, 0, width, height, radius)) : boxFigure(this)], words(this, middle));
+    return sketch(
+      this,
+      [radius > 0 ? pathFigure(roundedRectPath(0, 0, width, height, radius)) : boxFigure(this)],
+      words(this, middle(this)),
+    );
   }
 }
