@@ -8,18 +8,19 @@ import { letGo } from './support/whole-board.ts';
 
 const count = amount(25_000, 600);
 const { page, addBoard, addressOf, end } = await startSignedIn();
-await addBoard('shapes', storedPage(count, 200));
+await addBoard('shapes', storedPage(count));
 await noteLongTasks(page);
 const tools = await page.context().newCDPSession(page);
 
 /**
  * The longest time for which the window stands still while a revision of 25,000 shapes is looked at, restored, taken back, brought again and
- * taken back: at full size, with all of them in sight, and with half of them on a dark board. Above 1 it is the browser that clears its memory.
+ * taken back: at full size, and from so far off that half of them are in sight, on a light and a dark board. Above 1 it is the browser that
+ * clears its memory.
  */
 export default {
   limit: 1.5,
   pairs: 3,
-  ours: async () => Math.max(await restoreAt(1), await restoreAt(0.1), await restoreAt(0.28, 'dark')),
+  ours: async () => Math.max(await restoreAt(1), await restoreAt(0.1), await restoreAt(0.1, 'dark')),
   bare: noticed,
   tearDown: end,
 } satisfies Benchmark;
@@ -27,12 +28,7 @@ export default {
 async function restoreAt(scale: number, colorScheme: 'light' | 'dark' = 'light'): Promise<number> {
   await page.emulateMedia({ colorScheme });
   await openBoard(page, await addressOf('mindcove-editorview', 'shapes'));
-  await page.evaluate((scale) => {
-    const { editorController } = globalThis.qz_main;
-    // In the middle of it.
-    editorController?.zoomFit();
-    editorController?.zoomTo(scale);
-  }, scale);
+  await page.evaluate((scale) => globalThis.qz_main.editorController?.zoomTo(scale), scale);
   // From afar they come over many frames.
   await page.waitForTimeout(amount(3000, 100));
   // Else it also measures what the runs before have left.

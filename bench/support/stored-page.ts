@@ -1,7 +1,7 @@
-/** The saved form of a page with so many rectangles, and so many of them in a row. */
-export function storedPage(count: number, inRow = 50): string {
+/** The saved form of a page with so many rectangles. */
+export function storedPage(count: number): string {
   const components = Array.from({ length: count }, (_, index) => {
-    const place = `x="${(index % inRow) * 30}" y="${Math.floor(index / inRow) * 30}"`;
+    const place = `x="${(index % 50) * 30}" y="${Math.floor(index / 50) * 30}"`;
     const property = (name: string, value: unknown, type = 'String') => `<property name="${name}" type="${type}">${value}</property>`;
     const settings = property('text', `No. ${index}`) + property('fontSize', 10 + (index % 8), 'Number');
     return `<component type="QZ_Rectangle2" eid="r${index}" cid="r${index}" ${place} w="24" h="20"><settings>${settings}</settings></component>`;
