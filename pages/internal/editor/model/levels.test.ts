@@ -19,6 +19,10 @@ test.each([
   expect(levels.filter((level, index) => level !== present[index]).length).toBeLessThanOrEqual(changed);
 });
 
+test('on an ordinary page the levels are the positions, whatever they were', () => {
+  expect(levelsOf([7, 0, 100_000])).toEqual([1, 2, 3]);
+});
+
 test('frames keep coming beneath all else', () => {
   let levels = all;
   let count = 0;

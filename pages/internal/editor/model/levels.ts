@@ -3,11 +3,15 @@ import { longestRise } from './LayerParts.ts';
 /** No component of a page lies as high as this by itself: whatever is lifted so far shows over all of them. */
 export const overAll = 400_000;
 
+/** Up to so many components have their positions for levels. */
+const some = 1000;
+
 /**
- * The levels of a stack, bottom first, from those that its members had before: 0 for new ones. As many as possible keep theirs, as the browser
- * styles each component anew whose level changes.
+ * The levels of a stack, bottom first, from those that its members had before: 0 for new ones. Of thousands, as many as possible keep theirs, as
+ * the browser styles each component anew whose level changes.
  */
 export function levelsOf(present: readonly number[]): readonly number[] {
+  if (present.length <= some) return present.map((_, index) => index + 1);
   if (present.every((level, index) => level > (present[index - 1] ?? 0))) return present;
   const gap = Math.max(1, Math.floor(overAll / 2 / present.length));
   const levels: number[] = [];

@@ -64,8 +64,7 @@ test('what was never near has no element, also after an edit, and comes with its
 
   editor.scrollToComponent(shape(200));
   await expect.poll(() => document.getElementById('r200')?.textContent.trim()).toBe('new');
-  const [lowest, highest] = ['r200', 'r199'].map((id) => Number(document.getElementById(id)?.style.zIndex)) as [number, number];
-  expect(lowest).toBeLessThan(highest);
+  expect(['r200', 'r199'].map((id) => document.getElementById(id)?.style.zIndex)).toEqual(['1', '201']);
 });
 
 test('a note that is full is cut when it comes back into view, also where fonts have come meanwhile', async () => {
