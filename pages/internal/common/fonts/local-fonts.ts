@@ -1,3 +1,5 @@
+import { giveWay } from '../utils/next-frame.ts';
+
 /** The fonts that ship with the application, each at least with its regular and its bold face: see `weightsOf`. */
 const sheets: { readonly [family: string]: () => Promise<unknown>[] } = {
   'Architects Daughter': () => [import('@fontsource/architects-daughter/400.css')],
@@ -179,9 +181,11 @@ function request(family: string): Request {
   const known = requested.get(family);
   if (known) return known;
   const loaded = loadFamily(family).then(
-    () => {
+    async () => {
       // The browser lays out and paints all texts anew once it hears of a family. So the next frame only has to paint them.
       document.body.getBoundingClientRect();
+      // Whoever waits for the family may have much to do with it, too.
+      await giveWay();
       return true;
     },
     () => false,
