@@ -133,9 +133,10 @@ export const copyingOperations = {
     const all = Promise.all([this.adding, over]).then(() => {});
     this.adding = all;
     const end = new AbortController();
-    joinUnfinished({ store: () => all }, end.signal);
+    // It may come long after the keys go on.
+    joinUnfinished({ store: () => all, loss: () => 'Something is still on its way to the page.' }, end.signal);
+    void Promise.allSettled([coming, all]).then(() => end.abort());
     void all.then(() => {
-      end.abort();
       if (this.adding === all) this.adding = null;
     });
   },

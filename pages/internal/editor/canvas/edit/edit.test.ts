@@ -165,20 +165,31 @@ test('what is pressed before a long copy has come is for that, and leaves whoeve
   expect([written.text, page.childComponents.size()]).toEqual(['Mine', 4800]);
 });
 
-test('a long copy whose files do not come holds up neither the keys nor the next copy', async () => {
+test('a long copy whose files do not come holds up neither the keys nor the next copy, and whoever leaves meanwhile is told', async () => {
   const { editor, page } = await canvasAtHand();
   const { editManager } = editor;
   for (let index = 0; index < 1200; index++)
     page.addComponent(Object.assign(new QZ_Rectangle2(), { eid: `more${index}`, cid: `more${index}` }));
   editor.selectAll();
   editManager.copyComponent();
+  // Until then, a paste is for what this window has.
+  await editManager.handingOver;
   const text = editManager.copied;
   editManager.copied = '';
-  vi.spyOn(editManager, 'takeOver').mockReturnValue(new Promise(() => {}));
+  let arrive = (_copy: string) => {};
+  vi.spyOn(editManager, 'takeOver').mockReturnValue(
+    new Promise((resolve) => {
+      arrive = resolve;
+    }),
+  );
   void editManager.pasteComponent(false, text);
   editor.selectItems(page.childComponents.data.slice(0, 1));
   await userEvent.keyboard('{Control>}d{/Control}');
   await expect.poll(() => page.childComponents.size()).toBe(1201);
+  expect(editor.losses).toEqual(['Something is still on its way to the page.']);
+  arrive(text);
+  await expect.poll(() => page.childComponents.size()).toBe(2401);
+  await expect.poll(() => editor.losses).toEqual([]);
 });
 
 test('of a thousand things that come, change or come back at once some are drawn with each frame, and one whose element is asked for', async () => {
