@@ -115,7 +115,10 @@ function isForCanvas(editor: EditorController, event: KeyboardEvent, isFollowing
   const focused = focusedElement();
   const isFree =
     !focused || focused.matches('body, #qzclipboard') || (isFollowing && (isTextField(focused) || editor.canvas.holder.contains(focused)));
-  return isFree && (isPlain(event) || isEdit(editor, event) || (!isFollowing && isSearch(event))) && !document.querySelector(':modal');
+  if (document.querySelector(':modal')) return false;
+  // A button, or the row of the page that was clicked, leaves commands to the canvas.
+  if (isEdit(editor, event)) return isFree || !isTextField(focused);
+  return isFree && (isPlain(event) || (!isFollowing && isSearch(event)));
 }
 
 const isPlain = ({ key, isComposing, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean =>
