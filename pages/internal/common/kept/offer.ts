@@ -3,7 +3,7 @@ import { userLocale } from '#contract/locale.ts';
 import { downloadWithNotice } from '../utils/download.ts';
 import { copyText } from '../widgets/copy-text.ts';
 import { openDialog } from '../widgets/dialog.ts';
-import { notice } from '../widgets/notice.ts';
+import { notice, shownNotice } from '../widgets/notice.ts';
 import { isCutOff, type KeptWork } from './drawer.ts';
 import { keepTyped, openDrawer, throwAway } from './typing.ts';
 
@@ -12,7 +12,8 @@ export async function offerKept(): Promise<void> {
   await keepTyped();
   const cutOff = (await openDrawer()).filter(isCutOff);
   const [newest] = cutOff;
-  if (!newest) return;
+  // What has just lost its place can go back there as long as its own notice stands.
+  if (!newest || cutOff.some(({ name, copied }) => copied && name === shownNotice())) return;
   const reason = cutOff.every(({ isOfOthers }) => isOfOthers) ? newest.name : 'What you were writing is still here';
   notice(reason, { action: 'Show', run: () => void showKept(cutOff), time: 20_000 });
 }

@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { page as shown } from 'vitest/browser';
 import { keptHere, letGo } from '#common/kept/drawer.ts';
+import { offerKept } from '#common/kept/offer.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
 import { endNotice, shownNotice } from '#common/widgets/notice.ts';
 import { boardTableChanges, readBoardTable, tableFromGrid } from '#contract/powerups/boardtable.ts';
@@ -63,7 +64,11 @@ test('what one has written in a note during an outage, while somebody else has d
   write('Plan for spring');
   await byOthers(deletion);
   await expect.poll(kept).toEqual(['Plan for spring']);
-  await shown.getByRole('button', { name: 'Bring it back' }).click();
+  const button = shown.getByRole('button', { name: 'Bring it back' });
+  await expect.element(button).toBeVisible();
+  // A window that has just opened offers the whole drawer, too.
+  await offerKept();
+  await button.click();
   expect(page.getComponentByCID('n')).toMatchObject({ text: 'Plan for spring' });
   await expect.poll(kept).toEqual([]);
 });
