@@ -16,6 +16,11 @@ import { typeInField } from './harness/type-in-field.ts';
 
 const research = 'space:Research';
 
+const deleteGone = async (projects: QZ_ProjectManager, user: UserRecord) => {
+  await projects.moveToTrashCan(user, user.company, 'Gone');
+  await projects.deleteProject(user, user.company, 'Gone', 'Research');
+};
+
 test('what is typed before any script of a new board has come is its name', async () => {
   const app = await shareApplication({ signedIn: true });
   const { page } = await openWorkspace(app, ['Themes']);
@@ -71,10 +76,12 @@ test('a switch shows no blank frame and loses no half-typed text; a board that f
   expect(spreads.length).toBeGreaterThan(1);
   expect(Math.min(...spreads)).toBeGreaterThan(Math.max(...spreads) / 4);
 
-  // Nobody tells this window, so its row stays.
-  await projects.moveToTrashCan(user, user.company, 'Gone');
-  await projects.deleteProjectOnly(user, user.company, 'Gone', 'Research');
-  await projects.deleteProject(user, user.company, 'Gone', 'Research');
+  // Deleted with the press: after a switch the window fetches its lists anew, which would take the row away before.
+  let deletion: Promise<void> | undefined;
+  await page.route(/getProjectInfoData/, async (route) => {
+    if (route.request().postData()?.includes('%22Gone%22')) await (deletion ??= deleteGone(projects, user));
+    await route.fallback();
+  });
   await row(page, research, 'Gone').click();
   await page.getByText('The project could not be opened.').waitFor();
   await shows(page, 'Journey');
@@ -249,8 +256,7 @@ test('a board shows what somebody does to it while one is on the way there, and 
   await shows(grace, 'Themes');
 
   const deleteFirst = async (route: Route) => {
-    await projects.moveToTrashCan(user, user.company, 'Gone');
-    await projects.deleteProject(user, user.company, 'Gone', 'Research');
+    await deleteGone(projects, user);
     await route.fallback();
   };
   await grace.route('**/mindcove-editorview.html?*', deleteFirst, { times: 1 });
