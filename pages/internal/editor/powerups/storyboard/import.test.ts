@@ -77,7 +77,10 @@ test('a file says by its name what it is, a broken one says why, and it can take
 test('a script that would slow down the board is taken only after a question', async () => {
   const { storyboard, titles } = await open();
   void storyboard.openImport();
-  await dialog.getByRole('textbox', { name: 'Script' }).fill('and then it rained\n'.repeat(1001));
+  const script = dialog.getByRole('textbox', { name: 'Script' });
+  await script.click();
+  // As a paste does. Filled in, each of the lines would be typed by itself, which takes the browser seconds.
+  Object.assign(script.element(), { value: 'and then it rained\n'.repeat(1001) }).dispatchEvent(new Event('input'));
   await importButton.click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click();
   await expect.element(dialog).toBeVisible();
