@@ -25,6 +25,8 @@ const markerSize = 22;
 
 /** How long it waits for what loads, in milliseconds: whoever exports a model or a map wants to see it there, also on a slow computer. */
 const patience = 60_000;
+/** What comes after the rest has time, too. */
+const leastPatience = 10_000;
 
 /** Draws a sheet apart from the canvas: copies of its pages, with all their components however far off they lie. */
 export class SheetStage {
@@ -177,6 +179,7 @@ export class SheetStage {
 
   /** False when something has not loaded in time. */
   private async whenDrawn(): Promise<boolean> {
+    const start = performance.now();
     await Promise.all([whenGlyphsShow(), whenHandDrawn()]);
     renderWaiting();
     const isLoaded = await this.editor.whenLoaded(patience, this.pages, this.waiting.signal);
@@ -190,7 +193,9 @@ export class SheetStage {
     this.element.getBoundingClientRect();
     // A picture that cannot be loaded is missing on the page too.
     const loaded = Promise.allSettled([...images.map((image) => image.decode()), ...[document, ...frames].map(({ fonts }) => fonts.ready)]);
-    const isWhole = await Promise.race([loaded.then(() => isLoaded), new Promise<false>((resolve) => setTimeout(resolve, 10_000, false))]);
+    const timeLeft = Math.max(leastPatience, patience - (performance.now() - start));
+    const isLate = new Promise<false>((resolve) => setTimeout(resolve, timeLeft, false));
+    const isWhole = await Promise.race([loaded.then(() => isLoaded), isLate]);
     renderWaiting();
     return isWhole;
   }

@@ -196,6 +196,24 @@ test.each([true, false])('whether a frame has its name on the sheet of a board: 
   stage.remove();
 });
 
+test('a picture within a power-up may take as long to come as any other', async () => {
+  const { editor } = await open([entry('a')]);
+  const picture = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg"/>')}`;
+  const settings = `<settings><property name="topicImage" type="String">${picture}</property></settings>`;
+  const meeting = `<component type="QZ_AllHandsMeeting_ID" eid="m" cid="m" x="0" y="0" w="300" h="300">${settings}</component>`;
+  const stage = new SheetStage(editor, { layers: [`<component type="Page"><children>${meeting}</children></component>`] });
+  const { promise, resolve: come } = Promise.withResolvers<void>();
+  const decode = vi.spyOn(HTMLImageElement.prototype, 'decode').mockReturnValue(promise);
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const showing = stage.show(document.body);
+  await expect.poll(() => vi.advanceTimersByTimeAsync(1).then(() => decode.mock.calls.length)).toBe(1);
+  await vi.advanceTimersByTimeAsync(30_000);
+  come();
+  expect((await showing).isWhole).toBe(true);
+  stage.remove();
+});
+
 test('what could not be drawn in time is named before the file is offered', async () => {
   const { editor, exports, pageOf } = await open([entry('a'), entry('b')]);
   const drawn = { width: 9, height: 9, hotspots: [], bytes: new Uint8Array([1]) };
