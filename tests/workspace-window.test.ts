@@ -5,6 +5,7 @@ import type { Page, Request, Route } from 'playwright';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import type { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareManager.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { boxOf } from './harness/box-of.ts';
 import { cutOff } from './harness/cut-off.ts';
@@ -79,7 +80,8 @@ test('a switch shows no blank frame and loses no half-typed text; a board that f
   // Deleted with the press: after a switch the window fetches its lists anew, which would take the row away before.
   let deletion: Promise<void> | undefined;
   await page.route(/getProjectInfoData/, async (route) => {
-    if (route.request().postData()?.includes('%22Gone%22')) await (deletion ??= deleteGone(projects, user));
+    if (route.request().postData()?.includes('%22Gone%22')) deletion ??= deleteGone(projects, user);
+    await deletion;
     await route.fallback();
   });
   await row(page, research, 'Gone').click();

@@ -72,6 +72,17 @@ test('a click during which the hand slips by a few pixels is a click, also acros
   expect(shown()).toEqual(['a', 'b', 'c', 'd']);
 });
 
+test('a slip is a click, too, where the page is so busy that the release comes before the list has begun to drag', async () => {
+  const clicked = vi.fn();
+  const [first] = buttons();
+  first?.addEventListener('click', clicked);
+  await whenAtRest();
+  const options = { bubbles: true, cancelable: true };
+  for (const event of [new PointerEvent('pointerdown', options), new DragEvent('dragstart', options), new DragEvent('drop', options)])
+    first?.dispatchEvent(event);
+  expect(clicked).toHaveBeenCalledTimes(1);
+});
+
 test('Alt and an arrow move the item with the focus, as far as the ends', async () => {
   buttons()[1]?.focus();
   await userEvent.keyboard('{Alt>}{ArrowDown}{/Alt}');

@@ -65,6 +65,10 @@ class SortableDirective extends AsyncDirective {
       onStart: ({ item }) => {
         before = item.previousSibling;
       },
+      onUnchoose: ({ originalEvent: release }: SortEnd) => {
+        // On a busy page the release may come before the drag has begun here: then it has no end either.
+        if (!Sortable.active && press && release instanceof DragEvent && isSlip(press, release)) click(press, release);
+      },
       onEnd: ({ item, originalEvent: release }: SortEnd) => {
         const { previousElementSibling: above, nextElementSibling: below } = item;
         // Somebody else has deleted it meanwhile: the template has cleared its place, and does not find it elsewhere.

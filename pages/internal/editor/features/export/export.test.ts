@@ -202,8 +202,11 @@ test('a picture within a power-up may take as long to come as any other', async 
   const settings = `<settings><property name="topicImage" type="String">${picture}</property></settings>`;
   const meeting = `<component type="QZ_AllHandsMeeting_ID" eid="m" cid="m" x="0" y="0" w="300" h="300">${settings}</component>`;
   const stage = new SheetStage(editor, { layers: [`<component type="Page"><children>${meeting}</children></component>`] });
-  const { promise, resolve: come } = Promise.withResolvers<void>();
-  const decode = vi.spyOn(HTMLImageElement.prototype, 'decode').mockReturnValue(promise);
+  let come = () => {};
+  const coming = new Promise<void>((resolve) => {
+    come = resolve;
+  });
+  const decode = vi.spyOn(HTMLImageElement.prototype, 'decode').mockReturnValue(coming);
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   onTestFinished(() => void vi.useRealTimers());
   const showing = stage.show(document.body);
