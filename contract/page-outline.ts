@@ -71,6 +71,19 @@ export function componentIds(text: string): ReadonlySet<string> | undefined {
   return ids.size === starts.length && !ids.has('') ? ids : undefined;
 }
 
+/** The same text without the components that have these lasting ids. */
+export function withoutComponents(text: string, ids: ReadonlySet<string>): string {
+  const kept: string[] = [];
+  let from = 0;
+  for (const start of componentStarts(text)) {
+    id.lastIndex = start;
+    if (!ids.has(id.exec(text)?.[1] ?? '')) continue;
+    kept.push(text.slice(from, start));
+    from = text.indexOf(end, start) + end.length;
+  }
+  return kept.join('') + text.slice(from);
+}
+
 function lookThrough(text: string): Found {
   const known = last.deref();
   if (known?.text === text) return known;

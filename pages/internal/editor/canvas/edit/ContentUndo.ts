@@ -2,7 +2,7 @@ import { tellProblem } from '#common/problems.ts';
 import { compress, decompressedText } from '#common/utils/compressed.ts';
 import { giveWay } from '#common/utils/next-frame.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
-import { componentIds, componentStarts, pageOutlineOf } from '#contract/page-outline.ts';
+import { componentIds, componentStarts, pageOutlineOf, withoutComponents } from '#contract/page-outline.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
@@ -134,7 +134,10 @@ async function exchange(
   if (editor.page !== page) return undefined;
   const before = formOf(page);
   const { updateDate, ...saved } = page.pagedata;
-  await editor.renewPage(page, { ...saved, ...(updateDate && { updateDate }) }, withComponents(text, whatStays()));
+  const staying = whatStays();
+  // What others had added before an undo is in the text of its redo, too.
+  const rest = staying.some(({ cid }) => ids.has(cid)) ? withoutComponents(text, new Set(staying.map(({ cid }) => cid))) : text;
+  await editor.renewPage(page, { ...saved, ...(updateDate && { updateDate }) }, withComponents(rest, staying));
   return { compressedData: compress(before), brought: ids };
 }
 

@@ -152,6 +152,10 @@ test('what somebody else adds while a large page is restored, or that undone, li
   hearOf('c');
   await expect.poll(added).toEqual(['b', 'c', 'd']);
   expect(saved()).toEqual(['b', 'c', 'd']);
+  const count = editor.page?.childComponents.size();
+  QZ_ChangeManager.execRedo();
+  await expect.poll(added).toEqual(['b', 'c', 'd']);
+  expect(editor.page?.childComponents.size()).toBe(count);
 });
 
 test('whoever leaves before a revision is restored is asked, or reads on the other page that it was not', async () => {
