@@ -227,19 +227,13 @@ export const editFollowingOperations = {
     void this.editor.drafts?.forget(page.eid);
   },
 
-  /**
-   * What this window has written there is known on: the service may go back to a state without it. The undo steps stay, as on a page that
-   * shows while it comes anew.
-   */
+  /** What this window has written there is known on: the service may go back to a state without it. */
   unloadPage(page: QZ_Page): void {
-    const [undo, redo] = [[...page.undo], [...page.redo]];
     const written = [...this.own.broughtTo(page.eid, 0).keys()].flatMap((cid) => page.getComponentByCID(cid) ?? []);
     if (written.length > 0) this.dropped.set(page, written);
     this.pages.delete(page);
     this.setBack.delete(page);
     page.remove();
-    page.undo.push(...undo);
-    page.redo.push(...redo);
   },
 } satisfies ThisType<RoomController>;
 

@@ -247,21 +247,6 @@ test('of a page that does not show nothing is said to be deleted because it coul
   expect([await kept(), shownNotice().includes('deleted')]).toEqual([[], false]);
 });
 
-test('what one has done on a page can be undone, also when others have changed that while another one showed', async () => {
-  const { editor, page, write, confirm, byOthers } = await apart();
-  write('Plan for spring');
-  await confirm();
-  const answer = { eid: page.eid, name: '', data: page.formXML(), unsaved: { seq: 2, edits: [] } };
-  Object.assign(editor.store ?? {}, { loadPage: async () => answer });
-  const { loadedPages } = editor;
-  editor.loadedPages = [];
-  await byOthers({ type: 'propSingle', cid: 'n', eid: 'n', propName: 'fontSize', propValue: 20 });
-  editor.loadedPages = loadedPages;
-  await editor.loadPage(page);
-  QZ_ChangeManager.execUndo();
-  expect(page.getComponentByCID('n')).toMatchObject({ text: 'Plan' });
-});
-
 test('the id that a heading of a document gets is no word of whoever writes in that', async () => {
   const { add } = await apart();
   const heading = (header: unknown) =>
