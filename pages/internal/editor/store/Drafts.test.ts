@@ -4,7 +4,7 @@ import { draftKey, keptHere, letGo } from '#common/kept/drawer.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { readStored } from '#common/utils/storage.ts';
 import { draftFolderOf, draftFolders } from '#subjects/account/draft-folders.ts';
-import { hasProjectDrafts, openDrafts } from './Drafts.ts';
+import { hasProjectDrafts, openDrafts, startedFrom } from './Drafts.ts';
 
 test('the draft of a very large page is written in portions, and read as it was', async () => {
   const drafts = await openDrafts(crypto.randomUUID());
@@ -18,8 +18,10 @@ test('the draft of a very large page is written in portions, and read as it was'
     data: `<a b="c">${text}`,
     edits: [{ cmd: 'changesync', changeobj: { components: `x${text}` } }],
   };
-  await drafts?.keep({ ...draft, saved: '' } as never);
-  expect(await drafts?.list()).toEqual([{ ...draft, base: expect.any(String) }]);
+  await drafts?.keep({ ...draft, saved: text } as never);
+  const [kept = { base: '' }] = (await drafts?.list()) ?? [];
+  expect(kept).toEqual({ ...draft, base: expect.any(String) });
+  expect([await startedFrom(kept, text), await startedFrom(kept, `${text}.`)]).toEqual([true, false]);
   expect(Math.max(...write.mock.calls.map(([piece]) => String(piece).length))).toBeLessThan(2 ** 21);
   await drafts?.forget('a');
   drafts?.release();

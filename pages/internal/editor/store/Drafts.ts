@@ -130,9 +130,13 @@ export async function hasProjectDrafts(projectId: string): Promise<boolean> {
   return folder !== null && !(await folder.keys().next()).done;
 }
 
+/** Whether a draft started from this saved form. Earlier versions took the digest of a long text as a whole. */
+export const startedFrom = async ({ base }: Pick<PageDraft, 'base'>, saved: string): Promise<boolean> =>
+  base === (await digest(saved)) || base === (await digestAtOnce(saved));
+
 /** That of a long text is made of those of its portions: all of it at once would hold the window up. */
-export async function digest(text: string): Promise<string> {
-  if (text.length <= portion) return new Uint8Array(await crypto.subtle.digest('SHA-256', encoder.encode(text))).toHex();
+async function digest(text: string): Promise<string> {
+  if (text.length <= portion) return digestAtOnce(text);
   const digests: string[] = [];
   for (let at = 0; at < text.length; at += portion) {
     digests.push(await digest(text.slice(at, at + portion)));
@@ -140,7 +144,10 @@ export async function digest(text: string): Promise<string> {
   }
   return digest(digests.join(''));
 }
+
 const encoder = new TextEncoder();
+const digestAtOnce = async (text: string): Promise<string> =>
+  new Uint8Array(await crypto.subtle.digest('SHA-256', encoder.encode(text))).toHex();
 
 /** The JSON text of a draft. What is long in it are its page, and components that an edit has brought back: these come in portions. */
 function* piecesOf(draft: PageDraft): Generator<string> {

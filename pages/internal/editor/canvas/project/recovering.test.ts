@@ -4,7 +4,6 @@ import type { Edit } from '#contract/rooms/edits.ts';
 import { pages as pagesOfProject } from '../../features/pages/feature.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
-import { digest } from '../../store/Drafts.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { recoverDrafts, resumeEdits } from './recovering.ts';
 
@@ -15,14 +14,21 @@ const pageWith = (text: string) =>
 /** One editor for all: of several with the same project, the first keeps the drafts. */
 const { editor, pages, pageOf } = await openTestEditor({ a: '' }, undefined, undefined, undefined, { features: [pagesOfProject] });
 
+/** As versions have written it that took the digest of a text of any length at once. */
+const digestOf = async (text: string) => new Uint8Array(await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text))).toHex();
+/** A page of more than a million letters. */
+const long = ' '.repeat(2 ** 20);
+
 test.each([
   { saved: 'saved', answer: null, shows: 'unsaved', other: [] },
+  { saved: 'saved', rest: long, answer: null, shows: 'unsaved', other: [] },
   { saved: 'by another', answer: 'Show my version', shows: 'unsaved', other: ['by another'] },
   { saved: 'by another', answer: 'Leave the page as it is', shows: 'by another', other: ['unsaved'] },
-])('over "$saved", unsaved work and the answer $answer show "$shows"', async ({ saved, answer, shows, other }) => {
+])('over "$saved", unsaved work and the answer $answer show "$shows"', async ({ saved, rest = '', answer, shows, other }) => {
   const known = new Set(QZ_PagePool.getPages());
-  pages.a = pageWith(saved);
-  editor.drafts?.left.set('a', { eid: 'a', name: 'a', data: pageWith('unsaved'), base: await digest(pageWith('saved')) });
+  pages.a = pageWith(saved) + rest;
+  const base = await digestOf(pageWith('saved') + rest);
+  editor.drafts?.left.set('a', { eid: 'a', name: 'a', data: pageWith('unsaved'), base });
   pageOf('a').remove();
   await editor.viewPage(pageOf('a'), true);
   const recovering = recoverDrafts(editor);

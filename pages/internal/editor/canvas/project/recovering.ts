@@ -5,7 +5,7 @@ import { notice } from '#common/widgets/notice.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
-import { type Drafts, digest, openDrafts, type PageDraft } from '../../store/Drafts.ts';
+import { type Drafts, openDrafts, type PageDraft, startedFrom } from '../../store/Drafts.ts';
 import type { EditorController } from '../EditorController.ts';
 import type { WritableEditor } from '../WritableEditor.ts';
 
@@ -98,7 +98,7 @@ export async function pageDraftOf(editor: EditorController, page: QZ_Page, isBei
   const draft = editor.drafts?.left.get(page.eid);
   editor.drafts?.left.delete(page.eid);
   if (!draft || draft.data === page.pagedata.data) return undefined;
-  if (isBeingChanged || draft.base !== (await digest(page.pagedata.data))) {
+  if (isBeingChanged || !(await startedFrom(draft, page.pagedata.data))) {
     outdated.set(page, draft);
     return undefined;
   }
