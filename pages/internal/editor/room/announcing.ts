@@ -10,24 +10,24 @@ type ColumnCommand = 'addboard' | 'editboard' | 'deleteboard' | 'sortboard' | 's
 /** A column of the workflow, or the move of an item from one to another. */
 type Column = Partial<{ name: string; clientid: string; projectId: string; sortDate: unknown; srcBoard: string; dstBoard: string }>;
 
-/** Announces to the others what features do to things that are not on a page. A window that is not connected does not hear of it. */
+/** Announces to the others what features do to things that are not on a page. Who is not connected does not hear of it. */
 export const announcingOperations = {
   commentSync(cmd: 'addComment' | 'editComment' | 'delComment' | 'resolveComment', feedback: QZ_Feedback): void {
     const { pageid, message: msg, creator: username, creatorName } = feedback;
-    this.send(cmd, { pageid, msg, username, creatorName, feedback });
+    this.announce(cmd, { pageid, msg, username, creatorName, feedback });
   },
 
   customFontSync(cmd: 'addcustomfont' | 'deletecustomfont', customFontObj: QZ_CustomFont, forceLoadCustomFont = false): void {
-    this.send(cmd, cmd === 'addcustomfont' ? { forceLoadCustomFont, customFontObj } : { fontfamily: customFontObj.filename });
+    this.announce(cmd, cmd === 'addcustomfont' ? { forceLoadCustomFont, customFontObj } : { fontfamily: customFontObj.filename });
   },
 
   imageSync(cmd: 'addImage' | 'delImage' | 'renameImage' | 'refreshImageListing', image?: Pick<QZ_Image, 'id' | 'name'>): void {
-    if (cmd === 'renameImage') this.send(cmd, { imageID: image?.id, imageName: image?.name });
-    else this.send(cmd, cmd === 'delImage' ? { imageID: image?.id } : {});
+    if (cmd === 'renameImage') this.announce(cmd, { imageID: image?.id, imageName: image?.name });
+    else this.announce(cmd, cmd === 'delImage' ? { imageID: image?.id } : {});
   },
 
   compSync(cmd: 'uipackUpdate', packid: string, symbolid?: string): void {
-    this.send(cmd, { packid, ...(symbolid && { symbolid }), ...this.senderFields });
+    this.announce(cmd, { packid, ...(symbolid && { symbolid }), ...this.senderFields });
   },
 
   boardSync(cmd: ColumnCommand, boardid: string, { name, clientid, projectId, sortDate, srcBoard, dstBoard }: Column = {}): void {
@@ -36,13 +36,15 @@ export const announcingOperations = {
       editboard: { name },
       moveworkflowItem: { srcBoardID: srcBoard, dstBoardID: dstBoard },
     };
-    this.send(cmd, { boardid, ...fields[cmd] });
+    this.announce(cmd, { boardid, ...fields[cmd] });
   },
 
   videchatSync(cmd: 'startmeeting' | 'ismeetingexist' | 'leavemeeting' | 'livemeetings', presents = qz_main.PRESENTER_MODE): void {
     const { sender, senderName } = this.senderFields;
     const starter = cmd === 'startmeeting' && { startuser: senderName, startuseremail: sender };
-    this.send(cmd, { currentUserEmail: sender, ...starter, ...(presents && { presentmode: true }) });
+    const message = { currentUserEmail: sender, ...starter, ...(presents && { presentmode: true }) };
+    if (cmd === 'startmeeting' || cmd === 'leavemeeting') this.announceNow(cmd, message);
+    else this.send(cmd, message);
   },
 
   /** The record itself is the message, and has its `cmd` and `sessionID` afterwards. */
@@ -57,7 +59,7 @@ export const announcingOperations = {
   },
 
   timerSync(data: { type: string; timerObj: unknown }): void {
-    this.send('timersync', { data, ...this.senderFields });
+    this.announceNow('timersync', { data, ...this.senderFields });
   },
 
   /** `to` is a user name, or "*" for everybody. */

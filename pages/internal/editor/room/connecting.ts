@@ -95,6 +95,7 @@ export const connectingOperations = {
   },
 
   tellJoined(): void {
+    for (const [cmd, fields] of this.unheard.splice(0)) this.send(cmd, fields);
     if (!qz_main.PUBLIC) this.aiGetCredits();
     for (const { joined } of this.editor.features) joined?.(this.editor);
     if (qz_main.isBeginning) void renewWindowKey().catch(reportError);
@@ -180,7 +181,18 @@ export const connectingOperations = {
     for (const feature of this.editor.features) feature.receivers?.[message.cmd]?.(message as never, name);
   },
 
-  /** Sends a command that shows something or tells somebody; nothing while there is no connection. */
+  /** Tells the others that something was stored: they look at it again. Until this window is in the room, that waits. */
+  announce(cmd: string, fields: object): void {
+    if (this.isInRoom && this.unheard.length === 0) this.send(cmd, fields);
+    else this.unheard.push([cmd, fields]);
+  },
+
+  /** Announces what begins or ends at this moment for all: after an outage that would come too late. */
+  announceNow(cmd: string, fields: object): void {
+    if (!this.socketDisconnected) this.announce(cmd, fields);
+  },
+
+  /** Sends a command that shows something or asks for it, now or never. */
   send(cmd: string, fields: object): void {
     if (this.socket?.connected) this.socket.emit('sendmsg', { ...fields, sessionID: this.sessionID, cmd });
   },

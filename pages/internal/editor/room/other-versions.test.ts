@@ -26,7 +26,8 @@ async function joinRoom() {
   const group = Object.assign(page.groupManager.ensureGroup('g'), { symbolid: 's' });
   const sent: Message[] = [];
   const socket = { connected: true, emit: (_event: string, message: Message) => sent.push(JSON.parse(JSON.stringify(message))) };
-  const room = Object.assign(new RoomController(editor), { socket: socket as never, sessionID: 'mine', isInStep: true });
+  const joined = { projectloaded: true, isInStep: true };
+  const room = Object.assign(new RoomController(editor), { socket: socket as never, sessionID: 'mine', ...joined });
   qz_main.rtc = room;
   room.followTree();
   await room.followPage(page);

@@ -35,7 +35,7 @@ export class ServiceStore implements ProjectStore {
     save: async (record) => {
       const compressed = { ...record, data: '', compressedData: await compress(record.data) };
       const answer = await QZ_ProjectManager.saveDocs(user(), this.id, compressed);
-      if (!answer?.newer) qz_main.rtc?.send('docSaved', {});
+      if (!answer?.newer) qz_main.rtc?.announce('docSaved', {});
       return answer;
     },
   };

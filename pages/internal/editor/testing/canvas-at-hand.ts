@@ -18,10 +18,12 @@ export async function canvasAtHand(...features: Feature[]) {
   document.body.replaceChildren(root);
   new EditorWindow(editor, root);
   editor.start();
+  const tell = (cmd: string, fields: object) => told.push({ cmd, ...fields });
   Object.assign(qz_main, {
     rtc: {
       changeSync: (change: Change) => sent.push(change),
-      send: (cmd: string, fields: object) => told.push({ cmd, ...fields }),
+      send: tell,
+      announce: tell,
       isKept: () => false,
       nextEdit: () => undefined,
       settled: async () => {},

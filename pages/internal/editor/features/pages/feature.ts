@@ -37,7 +37,7 @@ export const pages: Feature = {
     const follow = ({ project, pages }: { project: string; pages: string[] }) => {
       if (project !== projectObj?.id) return;
       renewPictures(pages);
-      if (EDITOR) qz_main.rtc?.send('pagePictures', { pages });
+      if (EDITOR) qz_main.rtc?.announce('pagePictures', { pages });
     };
     onMessage('pictures-taken', follow, lifetime);
   },

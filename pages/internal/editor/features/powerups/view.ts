@@ -114,7 +114,7 @@ export const powerupViewOperations = {
     this.installedPowerupsCollection = powerups;
     this.editor.redraw();
     const { id = '' } = this.editor.projectObj ?? {};
-    const told = () => qz_main.rtc?.send('installedPowerups', {});
+    const told = () => qz_main.rtc?.announce('installedPowerups', {});
     QZ_PowerupManager.updatePowerupSortorder(QZ_UserSession.getUser(), powerups, id).then(told, tellProblem);
   },
 
@@ -149,7 +149,7 @@ export const powerupViewOperations = {
       return tellProblem(error);
     }
     if (this.pinnedPowerups.some((pin) => pin.id === id)) this.togglePin(id);
-    qz_main.rtc?.send('installedPowerups', {});
+    qz_main.rtc?.announce('installedPowerups', {});
     this.refreshSpaceHandler(id);
     await this.getInstalledPowerups();
   },

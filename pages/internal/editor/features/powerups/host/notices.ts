@@ -18,7 +18,7 @@ export const noticeAnswers = {
     const [command, messageStr] = [textIn(record, 'cmd'), cutText(textIn(record, 'messageStr'), longestNotice)];
     const data = { ...record, id: powerup.id };
     const { rtc } = qz_main;
-    rtc?.send('powerupNotification', { powerupId: powerup.id, powerupName: powerup.name, messageStr, data, ...rtc.senderFields });
+    rtc?.announce('powerupNotification', { powerupId: powerup.id, powerupName: powerup.name, messageStr, data, ...rtc.senderFields });
     const collaborators = (await qz_main.editorNotices?.getCollaborators()) ?? [];
     const logcmd = 'ZOOMMEETING-CREATE';
     const logdata = { projectid: project.id, projectname: project.title, words: quotedWords(messageStr) };

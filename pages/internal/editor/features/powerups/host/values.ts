@@ -34,14 +34,14 @@ export const valueAnswers = {
       scope,
       project.id,
     );
-    if (scope !== 'user' && editor.projectObj === project) qz_main.rtc?.send('refreshPowerup', { powerupId: id, data: { name } });
+    if (scope !== 'user' && editor.projectObj === project) qz_main.rtc?.announce('refreshPowerup', { powerupId: id, data: { name } });
     return JSON.parse(answer);
   },
 
   async deleteData({ powerup, project }: Asking, name: string): Promise<unknown> {
     const { id, installationid } = powerup;
     const answer = await QZ_PowerupManager.deleteStoreData(QZ_UserSession.getUser(), installationid, name, project.id);
-    qz_main.rtc?.send('refreshPowerup', { powerupId: id, data: { name } });
+    qz_main.rtc?.announce('refreshPowerup', { powerupId: id, data: { name } });
     return JSON.parse(answer);
   },
 
@@ -61,7 +61,7 @@ export const valueAnswers = {
       installationid,
       project.id,
     );
-    qz_main.rtc?.send('refreshPowerup', { powerupId: id, data: { name } });
+    qz_main.rtc?.announce('refreshPowerup', { powerupId: id, data: { name } });
     return JSON.parse(answer);
   },
 };

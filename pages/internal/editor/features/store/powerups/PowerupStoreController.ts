@@ -70,7 +70,7 @@ export class PowerupStoreController {
       tellProblem(error);
       return true;
     }
-    qz_main.rtc?.send('installedPowerups', {});
+    qz_main.rtc?.announce('installedPowerups', {});
     qz_main.storeController?.closeStore();
     const powerups = await editor.use('powerupController');
     await powerups?.getInstalledPowerups();
