@@ -7,6 +7,11 @@ export function problemText(error: unknown): string {
   return error instanceof Unanswered ? 'The service did not answer.' : (error as Error).message;
 }
 
+/** For a window that nobody sees: whoever signs out while it is at work ends that, and nobody need know. */
+export function reportUnlessSignedOut(error: unknown): void {
+  if (!isShutOut(error as Error)) reportError(error);
+}
+
 /**
  * Tells the user why a call has failed, unless they ended it themselves. A user who lacks a language model is led to where they get one, and a
  * visitor to where the service asks for the key of a link.

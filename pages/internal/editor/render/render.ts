@@ -1,4 +1,5 @@
 import { type FontChoice, fontFamilyOf, loadFonts } from '#common/fonts/local-fonts.ts';
+import { reportUnlessSignedOut } from '#common/problems.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { fetchFromService } from '#common/remote.ts';
 import { shell } from '#common/shell.ts';
@@ -41,7 +42,7 @@ class PictureController extends EditorController {
 /** Nobody sees this window. It draws saved pages and gives the service their pictures, until it is no longer needed. */
 const request = await shell.nextPictureRequest();
 if (request) {
-  await takePictures(request).catch(reportError);
+  await takePictures(request).catch(reportUnlessSignedOut);
   // The next project finds an empty page.
   location.reload();
 } else {

@@ -1,3 +1,4 @@
+import { reportUnlessSignedOut } from '#common/problems.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { Unanswered } from '#common/remote.ts';
 import { shell } from '#common/shell.ts';
@@ -18,7 +19,7 @@ const wordTime = 10_000;
 QZ_UserSession.setUser((await shell.signedInUser()) as never);
 const { drawing } = await automationCall('claimdrawing', {}).catch(() => ({ drawing: null }));
 if (drawing) {
-  await draw(drawing).catch(reportError);
+  await draw(drawing).catch(reportUnlessSignedOut);
   // The next board finds an empty page.
   location.reload();
 } else {
