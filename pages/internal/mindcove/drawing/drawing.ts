@@ -5,7 +5,7 @@ import { shell } from '#common/shell.ts';
 import type { AutomationFields } from '#contract/automations/calls.ts';
 import type { RunDrawing } from '#contract/automations/drawing.ts';
 import { ServiceStore } from '#editor/store/ServiceStore.ts';
-import { automationCall } from '#subjects/automations/call.ts';
+import { AutomationProblem, automationCall } from '#subjects/automations/call.ts';
 import { blankBoard } from '#subjects/workspaces/create/starts.ts';
 import { DrawingMain } from './DrawingMain.ts';
 import { drawOn } from './draw-on.ts';
@@ -51,7 +51,8 @@ async function draw({ run, claim, board, what, isPictured }: RunDrawing): Promis
     const drawn = await drawOn(main.editorController, what, isPictured && (() => say('picture')));
     await automationCall('enddrawing', { run, claim, boardTitle: main.editorController.projectObj?.title ?? board.title, ...drawn });
   } catch (error) {
-    const isLeft = isCut || error instanceof Unanswered;
+    const isUnanswered = error instanceof Unanswered || (error instanceof AutomationProblem && !error.isAnswer);
+    const isLeft = isCut || isUnanswered;
     await automationCall('enddrawing', { run, claim, ...(isLeft ? { isLeft } : { problem: (error as Error).message }) });
   } finally {
     clearInterval(timer);
