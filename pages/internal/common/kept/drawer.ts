@@ -184,7 +184,15 @@ async function change<Result>(work: (store: IDBObjectStore) => IDBRequest<Result
 function open(): Promise<IDBDatabase> {
   const opening = indexedDB.open('kept', 1);
   opening.onupgradeneeded = () => opening.result.createObjectStore('kept', { keyPath: 'id' });
+  // The browser ends it by itself when its data are cleared or the disk fails: the next thing that is kept opens it anew.
+  const forget = () => {
+    database = undefined;
+  };
   return new Promise((resolve, reject) => {
-    Object.assign(opening, { onsuccess: () => resolve(opening.result), onerror: () => reject(opening.error) });
+    opening.onsuccess = () => resolve(Object.assign(opening.result, { onclose: forget }));
+    opening.onerror = () => {
+      forget();
+      reject(opening.error);
+    };
   });
 }

@@ -423,3 +423,14 @@ test('a clock that is ahead at one start throws no words away; after two months 
   for (let day = 0; day < 60; day++) expect(await startAfter(day)).toEqual(['Half a comment']);
   expect(await startAfter(61)).toEqual([]);
 });
+
+test('words are kept on after the browser has ended the database, as when somebody clears its data', async () => {
+  const opened = vi.spyOn(IDBDatabase.prototype, 'transaction');
+  onTestFinished(() => opened.mockRestore());
+  await keep({ name: 'Comment', words: 'Before' });
+  const database = opened.mock.contexts[0] as IDBDatabase;
+  database.close();
+  database.dispatchEvent(new Event('close'));
+  await keep({ name: 'Comment', words: 'After' });
+  expect(await wordsKept()).toEqual(['After', 'Before']);
+});
