@@ -1,5 +1,5 @@
 import { noModel } from '#contract/ai/missing-models.ts';
-import { isShutOut, Unanswered } from './remote.ts';
+import { isShutOut, Refused, Unanswered } from './remote.ts';
 import { notice } from './widgets/notice.ts';
 
 /** The reason why a call to the service has failed, in words for the user. */
@@ -7,9 +7,12 @@ export function problemText(error: unknown): string {
   return error instanceof Unanswered ? 'The service did not answer.' : (error as Error).message;
 }
 
-/** For a window that nobody sees: whoever signs out while it is at work ends that, and nobody need know. */
-export function reportUnlessSignedOut(error: unknown): void {
-  if (!isShutOut(error as Error)) reportError(error);
+/**
+ * For a window that nobody sees. It is no fault that the service refuses its work, as once the user has signed out or lost the project, or has
+ * gone meanwhile, and nobody need know.
+ */
+export function reportFault(error: unknown): void {
+  if (!(error instanceof Refused || error instanceof Unanswered)) reportError(error);
 }
 
 /**

@@ -30,6 +30,9 @@ export class Unanswered extends Error {
   }
 }
 
+/** The service has not done what it was asked for, and says why. */
+export class Refused extends Error {}
+
 let waiting: WaitingCall[] = [];
 
 /** The page's side of one manager of the service. Calls of the same tick travel as one batch; a failed call rejects. */
@@ -89,7 +92,7 @@ export async function uploadFile(path: string, fields: Record<string, string>, f
   for (const [name, value] of Object.entries(fields)) body.set(name, value);
   body.set('fileToUpload', file);
   const response = await fetchFromService(path, { method: 'POST', body, signal });
-  if (!response.ok) throw new Error(await response.text());
+  if (!response.ok) throw new Refused(await response.text());
   return response.text();
 }
 
@@ -108,7 +111,7 @@ async function sendBatch(calls: WaitingCall[]): Promise<void> {
     if (reply && 'result' in reply) {
       tellStored(call.manager, call.method, call.values);
       call.resolve(reply.result);
-    } else call.reject(reply?.error === undefined ? new Unanswered() : new Error(wordsOf(reply.error)));
+    } else call.reject(reply?.error === undefined ? new Unanswered() : new Refused(wordsOf(reply.error)));
   }
 }
 

@@ -155,7 +155,7 @@ async function showProviders(): Promise<void> {
     error instanceof Unanswered ? [] : undefined,
   );
   const buttons = [...passwordStep.querySelectorAll<HTMLElement>('.is-provider')];
-  for (const button of buttons) button.hidden = names !== undefined && !names.includes(button.dataset.provider as ProviderName);
+  for (const button of buttons) button.hidden = names?.includes(button.dataset.provider as ProviderName) === false;
   const or = passwordStep.querySelector('.qz-or') as HTMLElement;
   or.hidden = buttons.every((button) => button.hidden);
 }

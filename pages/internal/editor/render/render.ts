@@ -1,5 +1,5 @@
 import { type FontChoice, fontFamilyOf, loadFonts } from '#common/fonts/local-fonts.ts';
-import { reportUnlessSignedOut } from '#common/problems.ts';
+import { reportFault } from '#common/problems.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { fetchFromService } from '#common/remote.ts';
 import { shell } from '#common/shell.ts';
@@ -42,7 +42,7 @@ class PictureController extends EditorController {
 /** Nobody sees this window. It draws saved pages and gives the service their pictures, until it is no longer needed. */
 const request = await shell.nextPictureRequest();
 if (request) {
-  await takePictures(request).catch(reportUnlessSignedOut);
+  await takePictures(request).catch(reportFault);
   // The next project finds an empty page.
   location.reload();
 } else {
@@ -50,7 +50,10 @@ if (request) {
 }
 
 async function takePictures({ project, company, pages }: PictureRequest): Promise<void> {
-  QZ_UserSession.setUser((await shell.signedInUser()) as never);
+  const user = await shell.signedInUser();
+  // They may have signed out meanwhile.
+  if (!user) return;
+  QZ_UserSession.setUser(user as never);
   const main = Object.assign(new QZ_Main({ ...wireframing, Controller: PictureController }), { VIEWER: true, RENDER: true });
   globalThis.qz_main = main;
   const editor = main.editorController;

@@ -1,4 +1,4 @@
-import { reportUnlessSignedOut } from '#common/problems.ts';
+import { reportFault } from '#common/problems.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { QZ_Project } from '#common/records/QZ_Project.ts';
 import { shell } from '#common/shell.ts';
@@ -50,5 +50,5 @@ async function enter({ id, company, folder }: SheetProject): Promise<void> {
   }
   editor.store = new ServiceStore(id, company);
   // An answer of the service brings the cookie by which pictures load. Without the service they are missing in the editor too.
-  await editor.store.open().catch(reportUnlessSignedOut);
+  await editor.store.open().catch(reportFault);
 }

@@ -1,4 +1,4 @@
-import { reportUnlessSignedOut } from '#common/problems.ts';
+import { reportFault } from '#common/problems.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { Unanswered } from '#common/remote.ts';
 import { shell } from '#common/shell.ts';
@@ -16,10 +16,11 @@ type Stage = AutomationFields<'keepdrawing'>['stage'];
 const wordTime = 10_000;
 
 /** Nobody sees this window. It draws what automations have made, one after another, and ends when nothing is left. */
-QZ_UserSession.setUser((await shell.signedInUser()) as never);
+const user = await shell.signedInUser();
+if (user) QZ_UserSession.setUser(user as never);
 const { drawing } = await automationCall('claimdrawing', {}).catch(() => ({ drawing: null }));
 if (drawing) {
-  await draw(drawing).catch(reportUnlessSignedOut);
+  await draw(drawing).catch(reportFault);
   // The next board finds an empty page.
   location.reload();
 } else {

@@ -1,4 +1,4 @@
-import { askAsUser } from '#common/remote.ts';
+import { askAsUser, Refused } from '#common/remote.ts';
 import { automationsPath } from '#contract/automations/address.ts';
 import type { AutomationAnswers, AutomationCall, AutomationFields, AutomationRefusal } from '#contract/automations/calls.ts';
 
@@ -6,7 +6,7 @@ import type { AutomationAnswers, AutomationCall, AutomationFields, AutomationRef
 const patience = 120_000;
 
 /** An error of a failed call, in the service's words where it had some. */
-export class AutomationProblem extends Error {
+export class AutomationProblem extends Refused {
   constructor(
     readonly refusal: AutomationRefusal,
     readonly isAnswer = true,
