@@ -300,6 +300,19 @@ test('a mail that an earlier version has left in the outbox goes, whatever its s
   expect(post.taken).toEqual([{ to: 'bert@example.com', subject: expect.stringMatching(/^Grüße\sAda$/), text: 'Line one' }]);
 });
 
+test('a file that was cut as it was written, as on a full disk, is set aside after five days', async () => {
+  const { outbox, report, mails } = newOutbox();
+  await startTestPost();
+  const file = join(outbox, 'cut.eml');
+  writeFileSync(file, 'To: bert@example.com\nSubj');
+  await mails.sendWaiting();
+  expect([report.mock.calls.length, readdirSync(outbox)]).toEqual([1, ['cut.eml']]);
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 5 * 24 * 3_600_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  await mails.sendWaiting();
+  expect(readdirSync(outbox)).toEqual(['cut.eml.refused']);
+});
+
 test('the hour of a link to a new password begins when the mail server takes the mail', async () => {
   const service = await startTestService();
   onTestFinished(() => service.close());

@@ -269,8 +269,8 @@ const keyOf = (to: string, by?: Sender) =>
  */
 function noteTrying(file: string): number {
   const now = Date.now();
-  // The date in the mail has no fractions, and the disk may be slow.
-  const earliest = Date.parse(readMail(file).date) + 5000;
+  // The date in the mail has no fractions, and the disk may be slow. A file that was cut as it was written, as on a full disk, has none.
+  const earliest = (Date.parse(readMail(file).date) || 0) + 5000;
   const since = statSync(file).mtimeMs;
   if (since >= earliest) return Math.max(0, now - since);
   utimesSync(file, new Date(), new Date(Math.max(now, earliest)));
