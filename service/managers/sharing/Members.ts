@@ -39,20 +39,23 @@ const day = 86_400_000;
 /** What the application asks for. */
 const teamLine = publicAddress ? `\n\nIn Quazel, the address of the team is ${publicAddress.host}` : '';
 
+/** An SQL condition: a member can give the role of an invitation. Only owners make administrators. */
+const mayGive = "(type = 'Owner' OR (type = 'Admin' AND invitations.type <> 'Admin'))";
+
 /** An SQL condition: one of the `inviters` of an invitation could still invite there. */
 const mayInvite = `EXISTS (
   SELECT 1 FROM users WHERE username = inviters.username AND isActive AND (
-    EXISTS (SELECT 1 FROM projectMembers WHERE projectid = invitations.projectid AND userid = username AND type IN ('Admin', 'Owner'))
+    EXISTS (SELECT 1 FROM projectMembers WHERE projectid = invitations.projectid AND userid = username AND ${mayGive})
     OR EXISTS (
-      SELECT 1 FROM spaceMembers WHERE userid = username AND type IN ('Admin', 'Owner')
+      SELECT 1 FROM spaceMembers WHERE userid = username AND ${mayGive}
         AND spaceid = coalesce(invitations.spaceid, (SELECT spaceId FROM projects WHERE id = invitations.projectid))
     )
   )
 )`;
 
 /**
- * An SQL condition: an invitation that stands, as somebody who has sent it could still invite there. All others have ended, as if they had been
- * withdrawn: nobody new comes in by the word of somebody who has left.
+ * An SQL condition: an invitation that stands, as somebody who has sent it could still invite there. All others count as withdrawn for as long
+ * as that is so: nobody new comes in by the word of somebody who has left.
  */
 export const stands = `EXISTS (SELECT 1 FROM inviters WHERE invitation = invitations.id AND ${mayInvite})`;
 
@@ -118,6 +121,8 @@ export class Members {
         const sql = `UPDATE ${table} SET type = ?, sharePerm = ? WHERE ${shared.kind}id = ? AND userid = ?`;
         database.run(sql, grant.role, stored(grant), shared.id, grant.userid);
       }
+      const sql = `INSERT OR IGNORE INTO inviters (invitation, username) SELECT id, ? FROM invitations WHERE ${shared.kind}id = ? AND userid = ?`;
+      database.run(sql, by.username, shared.id, grant.userid);
       if (shared.kind === 'space') this.service.use(TeamMembers).offerSeat(by, shared.id, grant.userid);
     });
     return 'success';
@@ -172,9 +177,11 @@ export class Members {
    * A link for whoever invites to hand over where no mail arrives. It does not show to others whose the address is, so it opens only what
    * the same user shares with it, then and later.
    */
-  linkFor(by: UserRow, { kind, id }: Shared, userid: string): string {
+  linkFor(by: UserRow, shared: Shared, userid: string): string {
     const { database, url } = this.service;
+    const { kind, id } = shared;
     const secret = createSecret();
+    checkRole(shared, this.#roleOf(shared, userid));
     const sql = `
       INSERT INTO inviters (invitation, username, handedHash, handedDate)
       SELECT id, ?, ?, ? FROM invitations WHERE ${kind}id = ? AND userid = ? AND ${stands}
@@ -271,7 +278,7 @@ export class Members {
   }
 }
 
-function checkRole({ permissionType, kind }: Shared, role: Role): void {
+function checkRole({ permissionType, kind }: Shared, role: Role | undefined): void {
   if (role === 'Admin' && permissionType !== 'Owner') throw new Refusal(`Your role in this ${kind} does not allow this.`);
 }
 
@@ -389,6 +396,9 @@ export const memberTables: Tables = {
       SELECT id, username, iif(username = invitedBy, sinceDate, 0), iif(username = handedBy, handedHash, NULL), handedDate
       FROM invitations JOIN users ON username IN (invitedBy, handedBy);
     ${['invitedBy', 'handedBy', 'handedHash', 'handedDate', 'mailDate'].map((column) => `ALTER TABLE invitations DROP ${column};`).join('')}
+    ${confirming()}`,
+  'only owners invite administrators': `
+    DROP TRIGGER addressConfirmed;
     ${confirming()}`,
 };
 

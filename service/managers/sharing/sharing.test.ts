@@ -168,7 +168,7 @@ describe('an invitation to a board that two have sent', () => {
   const describeLink = (key: string) => fetch(`${service.url}invitation?key=${key}`);
 
   /** The owner of the workspace, who has made the board there, and an administrator. */
-  async function invite(by: readonly Sender[]) {
+  async function invite(by: readonly Sender[], role: 'Editor' | 'Admin' = 'Editor') {
     const id = crypto.randomUUID();
     const signUp = (name: Sender) => service.signUp(`${name}-${id}@example.com`, name);
     const users = { owner: await signUp('owner'), maker: await signUp('maker'), admin: await signUp('admin') };
@@ -178,8 +178,8 @@ describe('an invitation to a board that two have sent', () => {
     await as(users.maker).create(users.maker, board);
     const guest = `guest-${id}@elsewhere.example`;
     for (const [index, name] of by.entries())
-      if (index === 0) await projects.addCollaborator(users[name], board.id, guest, 'Editor');
-      else await sendInvite('', users[name], board, guest, 'Editor', false);
+      if (index === 0) await projects.addCollaborator(users[name], board.id, guest, role);
+      else await sendInvite('', users[name], board, guest, role, false);
     return { users, board, guest, space: id, mailed: lastKey() };
   }
 
@@ -196,6 +196,10 @@ describe('an invitation to a board that two have sent', () => {
     (name: Sender) =>
     ({ users }: Invited) =>
       service.manager<QZ_AccountManager>('QZ_AccountManager').deleteAccount(users[name], 'correct horse');
+  const comeBack =
+    (name: Sender) =>
+    ({ users, space }: Invited) =>
+      members.addCollaborator(users.owner, space, users[name].username, 'Admin');
   const takeOut = ({ users, board }: Invited) => spaces.updateProjectSpaceID(users.owner, board.id, null, '', '', '', '', '');
 
   test.each<[what: string, by: Sender[], changes: ((invited: Invited) => Promise<unknown>)[], sender: Sender | undefined]>([
@@ -208,6 +212,7 @@ describe('an invitation to a board that two have sent', () => {
     ['one deletes their account', ['maker', 'admin'], [erase('admin')], 'maker'],
     ['the owner takes the board out of the workspace', ['admin', 'owner'], [takeOut], 'owner'],
     ['both leave', ['maker', 'admin'], [leave('admin'), leave('maker')], undefined],
+    ['both leave, and one comes back', ['maker', 'admin'], [leave('admin'), leave('maker'), comeBack('admin')], 'admin'],
     ['one leaves, and the other can no longer invite there', ['maker', 'admin'], [leave('maker'), takeOut], undefined],
   ])('%s', async (_what, by, changes, sender) => {
     const invited = await invite(by);
@@ -217,6 +222,17 @@ describe('an invitation to a board that two have sent', () => {
     expect((await post('join', { key: invited.mailed, firstName: 'Dora', password: 'correct horse' })).ok).toBe(sender !== undefined);
     const roleOfGuest = service.inside.projects.find({ username: invited.guest } as UserRow, invited.board.id)?.permissionType;
     expect(roleOfGuest).toBe(sender && 'Editor');
+  });
+
+  test('as an administrator goes by the word of owners alone', async () => {
+    const { admin, owner } = { admin: await invite(['maker', 'admin'], 'Admin'), owner: await invite(['admin']) };
+    await expect(getInviteLink(admin.users.admin, admin.board.id, admin.guest)).rejects.toThrow(
+      'Your role in this project does not allow this.',
+    );
+    await leave('maker')(admin);
+    await projects.updateCollaborator(owner.users.owner, owner.board.id, owner.guest, 'Admin');
+    await leave('admin')(owner);
+    expect([(await describeLink(admin.mailed)).ok, (await describeLink(owner.mailed)).ok]).toEqual([false, true]);
   });
 
   test('a link that one hands over ends with them, and takes up nothing that others alone still share', async () => {

@@ -10,6 +10,7 @@ import { openMenu } from '#common/widgets/menu.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { skeleton } from '#common/widgets/progress.ts';
 import { alert, confirm } from '#common/widgets/questions.ts';
+import type { Role } from '#contract/records/ProjectRecord.ts';
 import { editorPermissions, invitationSubject, type Permission, reviewerPermissions } from '#contract/records/SharingRecord.ts';
 import { wordsOfMail } from '../account/about-service.ts';
 import { errorLine } from './parts.ts';
@@ -18,7 +19,7 @@ import type { GivenRole, Member, SharedMembers } from './SharedMembers.ts';
 export const givenRoles = { Reviewer: 'Reviewer', Editor: 'Editor', Admin: 'Admin' } as const;
 
 /** Whether the user may give this role. False, after an alert, for an administrator who wants to make another. */
-export function mayGive({ shared }: SharedMembers, role: GivenRole): boolean {
+export function mayGive({ shared }: SharedMembers, role: Role): boolean {
   if (role !== 'Admin' || shared.permissionType === 'Owner') return true;
   void alert('Only Project Owner can add new Administrators. Choose other permissions.');
   return false;
@@ -127,7 +128,11 @@ export class MemberList {
         run: restrict,
       },
       { label: 'Resend invitation', icon: 'mail', run: resend },
-      member.isInvited && { label: 'Copy a link to hand over', icon: 'link', run: () => void copyLink(members, member) },
+      member.isInvited && {
+        label: 'Copy a link to hand over',
+        icon: 'link',
+        run: () => void (mayGive(members, member.type) && copyLink(members, member)),
+      },
       'line',
       { label: 'Remove', icon: 'trash', danger: true, run: remove },
     ]);
