@@ -5,6 +5,7 @@ import type { Registry } from './base/Registry.ts';
 import { Mails } from './Mails.ts';
 import type { MeetingSockets } from './meetings/MeetingSockets.ts';
 import { Alerts } from './notices/Alerts.ts';
+import { letJoin } from './notices/let-join.ts';
 import type { Notices } from './notices/Notices.ts';
 import { EditLog, editRepairs, editTables } from './rooms/EditLog.ts';
 import type { Rooms } from './rooms/Rooms.ts';
@@ -78,7 +79,7 @@ export class Service {
       failed: (...mail) => this.lifetime.aborted || this.use(Alerts).tellOfMail(...mail),
     });
     this.spaces = new Spaces(this.database);
-    this.accounts = new Accounts(this.database, this.mails, this.mailedKeys, report);
+    this.accounts = new Accounts(this.database, this.mails, this.mailedKeys, report, (...change) => letJoin(this, ...change));
     this.projects = new Projects(this.database, () => `${this.url}files/`);
     this.pages = new Pages(this.database);
     this.files = new Files(this.database, join(folder, 'files'));

@@ -44,6 +44,7 @@ test('members are invited, restricted and removed, and an open editor follows at
   await stranger.getByLabel('Password').fill('correct horse');
   await stranger.getByRole('button', { name: 'Join' }).click();
   await stranger.getByText('You have joined').waitFor();
+  await member(editor, 'Newton').waitFor();
 
   const other = await shareApplication({ serviceUrl: await app.serviceUrl() });
   const hers = await openEditor(other, grace, project);
@@ -51,7 +52,6 @@ test('members are invited, restricted and removed, and an open editor follows at
   await manage(editor, 'grace@', 'Permissions');
   await editor.getByRole('switch', { name: 'Upload images' }).click();
   await hers.waitForFunction(() => qz_main.editorController?.projectObj?.sharePerm?.canUploadImage === false);
-  await member(editor, 'Newton').waitFor();
   await photograph(editor, 'members');
   // She is just pressing on something.
   await hers.locator('.qzWFCompCls').hover();

@@ -40,8 +40,10 @@ async function start() {
       socket.emitWithAck('sendmsg', { sessionID: 'a', collaborators: [ada, grace, eve].map(({ username }) => username), ...notice });
     // An answer comes after all that was sent to this socket before.
     const hears = () => send({ cmd: '' }).then(() => heard.splice(0));
+    /** All until the service ends the connection. */
+    const last = new Promise<Notice[]>((resolve) => socket.once('disconnect', () => resolve(heard)));
     await hears();
-    return { send, hears };
+    return { send, hears, last };
   };
   const listing = (user: UserRecord) => service.manager<QZ_AccountManager>('QZ_AccountManager').getDashboardListing(user);
   const hasFile = ({ company }: UserRecord, id = 'p') =>
@@ -91,6 +93,22 @@ test.each([
   const logdata = { projectid: 'p', words: 'Who does this?' };
   await sender.send({ cmd: 'notification_sync', collaborators: [grace.username], project: { id: 'p' }, logcmd, logdata });
   expect(await member.hears()).toMatchObject([{ message: `${read}: “Who does this?”` }]);
+});
+
+test('members hear who has accepted an invitation, and whoever had signed up with that address before its owner hears nothing', async () => {
+  const { service, ada, grace, members, connect } = await start();
+  const stranger = await service.signUp('iris@elsewhere.example');
+  const [owner, member, { last }] = await Promise.all([connect(ada), connect(grace), connect(stranger)]);
+  await members.addCollaborator(ada, 's', stranger.username, 'Editor');
+  expect([await owner.hears(), await member.hears()]).toEqual([[], []]);
+  const post = (path: string, fields: Record<string, string>) =>
+    fetch(service.url + path, { method: 'POST', body: new URLSearchParams(fields) });
+  await post('forgotPassword.jsp', { uname: stranger.username });
+  const [, key = ''] = /password\?key=(\S+)/.exec(service.lastMail()) ?? [];
+  expect((await post('password', { key, password: 'battery staple' })).ok).toBe(true);
+  expect(await last).toMatchObject([{ cmd: 'invited' }]);
+  const joined = { cmd: 'atelion_addcollaborator', space: { id: 's' } };
+  expect([await owner.hears(), await member.hears()]).toMatchObject([[joined], [joined]]);
 });
 
 test('a Reviewer who may not see the members learns of none but the owner, and tells all of them of a comment all the same', async () => {

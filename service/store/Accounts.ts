@@ -55,6 +55,8 @@ export class Accounts {
     readonly mails: Mails,
     private readonly mailedKeys: MailedKeys,
     private readonly report: (sentence: string) => void,
+    /** Who is invited somewhere becomes a member there by `join`. */
+    private readonly letJoin: (username: string, join: () => void) => void,
   ) {}
 
   /** Answers false when the address has an account already. */
@@ -296,7 +298,7 @@ export class Accounts {
 
   /** Notes that the user holds both the account and its mailbox. */
   markVerified(username: string): void {
-    this.database.run('UPDATE users SET isVerified = 1 WHERE username = ?', username);
+    this.letJoin(username, () => this.database.run('UPDATE users SET isVerified = 1 WHERE username = ?', username));
   }
 
   rename({ username, firstName: before }: UserRow, firstName: string, lastName: string): void {

@@ -15,13 +15,15 @@ export function claimAccount(service: Service, user: UserRow): UserRow {
   const { username } = user;
   const owner = accounts.ownerOf(user);
   const hadTeamSignIn = database.transaction(() => {
-    database.run("UPDATE users SET isVerified = 1, passwordHash = '' WHERE username = ?", username);
+    database.run("UPDATE users SET passwordHash = '' WHERE username = ?", username);
     // What a stranger has set up neither reads nor sends anything more in the owner's name.
     for (const table of ['identities', 'toolConfigurations', 'appConnections'])
       database.run(`DELETE FROM ${table} WHERE username = ?`, username);
     const running = database.all<{ id: string }>('SELECT id FROM automations WHERE username = ? AND active', username);
     for (const { id } of running) service.use(Automations).pause(id, pausedReason);
     accounts.revokeCredentials(username);
+    // Only now: whoever was signed in until here does not hear what is shared with the address.
+    accounts.markVerified(username);
     return owner === username && service.use(Teams).disconnect(user.company);
   });
   service.rooms.checkRights();

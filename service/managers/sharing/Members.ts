@@ -3,6 +3,7 @@ import type { MemberRecord, Role } from '#contract/records/ProjectRecord.ts';
 import { type InvitationRecord, invitationSubject, type SharePermRecord } from '#contract/records/SharingRecord.ts';
 import { publicAddress } from '../../base/origins.ts';
 import { checkShape } from '../../base/rights.ts';
+import { letJoin } from '../../notices/let-join.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
@@ -229,10 +230,11 @@ export class Members {
     const { database, rooms } = this.service;
     const { username } = user;
     if (!isConfirmed(user) || !database.get('SELECT 1 FROM invitations WHERE userid = ?', username)) return;
-    database.transaction(() => {
+    const join = () => {
       for (const kind of ['space', 'project']) database.run(joining(kind, '$username', 'userid = $username'), { username });
       database.run('DELETE FROM invitations WHERE userid = ?', username);
-    });
+    };
+    letJoin(this.service, username, () => database.transaction(join));
     rooms.checkRights();
   }
 
@@ -244,15 +246,17 @@ export class Members {
     const { database, accounts, rooms } = this.service;
     const { seat } = database.get<{ seat: string | null }>('SELECT seat FROM invitations WHERE id = ?', id) ?? {};
     if (isMailed || accounts.isFirst(sender)) accounts.markVerified(username);
-    else
-      database.transaction(() => {
+    else {
+      const join = () => {
         const which = `userid = $username AND EXISTS (
           SELECT 1 FROM inviters WHERE invitation = invitations.id AND inviters.username = $sender AND ${mayInvite}
         )`;
         for (const kind of ['space', 'project']) database.run(joining(kind, '$username', which), { username, sender });
         database.run(`DELETE FROM invitations WHERE ${which}`, { username, sender });
         database.run('INSERT OR IGNORE INTO handedLinks (username, handedBy) VALUES (?, ?)', username, sender);
-      });
+      };
+      letJoin(this.service, username, () => database.transaction(join));
+    }
     const user = accounts.find(username);
     if (seat && user && isConfirmed(user)) this.service.use(TeamMembers).answerSeat(user, seat, true);
     rooms.checkRights();
