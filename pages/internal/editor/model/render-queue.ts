@@ -17,10 +17,10 @@ export interface Follower extends Redrawable {
 const waiting = new Set<Redrawable>();
 
 /** How many components come with one frame where thousands wait, and the milliseconds after which it draws no more than the least. */
-const [leastAtOnce, mostAtOnce, drawingTime] = [200, 700, 16];
+const [leastAtOnce, mostAtOnce, drawingTime] = [100, 700, 16];
 /** How long such a frame may take, with what the browser has to do for it. */
-const frameTime = 45;
-let atOnce = 350;
+const frameTime = 35;
+let atOnce = 200;
 /** The frame with which the others come. */
 let rest = 0;
 let drawnAhead = 0;

@@ -166,6 +166,8 @@ export class Copy {
     if (ids.has(into)) ids.set(into, into);
     await finishInTurns(renewAll(components, ids));
     this.renewed = { ids, into };
+    // To add them takes long enough by itself.
+    await takeTurns();
   }
 
   /**
