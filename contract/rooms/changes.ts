@@ -102,6 +102,12 @@ export type Change<Type extends keyof ChangeFields = keyof ChangeFields> = {
   [Each in Type]: { type: Each } & ChangeFields[Each];
 }[Type];
 
+/** An `undoChange` of thousands of components on its way to the service, which unpacks it before anybody else sees it. */
+export type PackedChange = Omit<Change<'undoChange'>, 'components'> & {
+  /** The `components`: UTF-8, gzip, Base64. */
+  packed: string;
+};
+
 /** A type that is not known here passes: another version may know it. */
 export const change = z.custom<Change>((value) => {
   const { type } = Object(value);

@@ -39,6 +39,8 @@ export interface RoomPresence {
   takePatches?: boolean;
   /** An addition: all windows there have the same `mergeRule`. */
   mergesAlike?: boolean;
+  /** An addition: the service takes a `PackedChange`. */
+  unpacks?: boolean;
 }
 
 /** Somebody who works on the project, as a window knows them. */

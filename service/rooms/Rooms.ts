@@ -33,6 +33,7 @@ import { checkWriter } from './commands.ts';
 import { isWithoutWhole } from './EditLog.ts';
 import { MessageLimit } from './MessageLimit.ts';
 import { changingRights, guardRights } from './rights-guard.ts';
+import { unpacked } from './unpacked.ts';
 import { Visitors } from './Visitors.ts';
 
 export interface RoomConnection {
@@ -312,12 +313,13 @@ export class Rooms {
     return right;
   }
 
-  private take(socket: RoomSocket, given: RoomMessage): MessageReply {
+  private take(socket: RoomSocket, sent: RoomMessage): MessageReply {
     const { caller, projectId, sessionID } = socket.data;
-    const command = this.service.registry.commands.get(given?.cmd);
+    const command = this.service.registry.commands.get(sent?.cmd);
     if (!command) throw new Refusal('The service does not know this message.');
     if (!Caller.find(this.service, caller.credentials)) throw new NotSignedIn();
     caller.project(projectId, command.role, { needs: command.needs });
+    const given = unpacked(sent);
     checkShape(command.shape, given);
     const { username, firstName, lastName } = caller.user;
     if ('sender' in given && !caller.isCalled(String(given.sender))) throw new Refusal('You can only write as yourself.');
@@ -357,6 +359,7 @@ export class Rooms {
       sessions: sockets.map(nameOf),
       takePatches: sockets.every(takesPatches),
       mergesAlike: new Set(sockets.map(({ data }) => data.mergesBy)).size === 1,
+      unpacks: true,
     };
     const unaware = sockets.filter((_, index) => !seesMembers(records[index] ?? {})).map(({ id }) => id);
     this.server.to(roomOf(projectId)).except(unaware).emit('presence', presence);

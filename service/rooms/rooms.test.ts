@@ -1,3 +1,4 @@
+import { gzipSync } from 'node:zlib';
 import { io, type Socket } from 'socket.io-client';
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
@@ -480,6 +481,18 @@ test('whoever is there is told whether the texts of long documents are needed, a
   // Its window comes back by itself after this.
   expect(await closed).toBe('transport close');
   expect(older.heard).toEqual([]);
+});
+
+test('what comes packed reaches the others whole, and what cannot be unpacked is refused', async () => {
+  await projects.create(ada, { id: 'packed', ...options });
+  const [sender, other] = [await join(ada, 'packed'), await join(ada, 'packed')];
+  const components = JSON.stringify([{ componentQueue: [{ componentXML: '<component cid="ü"></component>' }] }]);
+  const send = (text: string) => sender.send('', { changeobj: { type: 'undoChange', packed: text, currentGroupEdit: null } });
+  expect(await send('no such thing')).toHaveProperty('refused');
+  expect(await send(gzipSync('[{').toString('base64'))).toHaveProperty('refused');
+  expect(await send(gzipSync(components).toString('base64'))).toEqual({ seq: 1 });
+  await vi.waitFor(() => expect(other.heard).toHaveLength(1), 30_000);
+  expect(other.heard[0]?.changeobj).toEqual({ type: 'undoChange', components, currentGroupEdit: null });
 });
 
 test('a signal reaches the user whom it names, with what its sender may really do', async () => {

@@ -3,8 +3,9 @@ import { getArrayType } from '#contract/saved-property.ts';
 import { PropertyStore } from './PropertyStore.ts';
 import { QZ_ChangeManager } from './QZ_ChangeManager.ts';
 import type { QZ_Component } from './QZ_Component.ts';
-import { readComponent, type Unread, writeComponent } from './saved/component-element.ts';
+import { type ChangeAttribute, readComponent, type Unread, writeComponent } from './saved/component-element.ts';
 import { openPage } from './services.ts';
+import { writeIfBrought } from './sharing/bringing.ts';
 import { isMerged, withPatch } from './sharing/merge.ts';
 
 /** "default" leaves no undo entry; the others do, also those that a replay gives. */
@@ -63,6 +64,7 @@ export class QZ_ComponentXML extends PropertyStore {
   }
 
   override setProperty(name: string, value: unknown): void {
+    writeIfBrought(this.component);
     super.setProperty(name, value);
     if (name === 'GROUPID') this.component.onPage?.groupManager.regroup();
     // Nothing of it shows.
@@ -80,9 +82,9 @@ export class QZ_ComponentXML extends PropertyStore {
     this.component.render();
   }
 
-  /** The component's element as text. */
-  formXML(): string {
-    return writeComponent(this.component, this.unread);
+  /** The component's element as text. `change` gives its attributes the values that they have elsewhere, as in a copy. */
+  formXML(change?: ChangeAttribute): string {
+    return writeComponent(this.component, this.unread, change);
   }
 
   changeOf(propName: string, before?: unknown): Change<'propSingle' | 'propArray' | 'propObject'> {

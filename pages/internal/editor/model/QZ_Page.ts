@@ -13,6 +13,7 @@ import { QZ_PageData } from './QZ_PageData.ts';
 import { isRoomInFrame, renderSoon } from './render-queue.ts';
 import { writePage } from './saved/page-element.ts';
 import { openPage, services } from './services.ts';
+import { writeBrought, writeIfBrought } from './sharing/bringing.ts';
 import { QZ_PositionUndo } from './undo/QZ_PositionUndo.ts';
 import type { QZ_UndoDAO } from './undo/QZ_UndoDAO.ts';
 import { joinStep } from './undo/step.ts';
@@ -338,6 +339,7 @@ export class QZ_Page {
 
   /** Back to the unloaded state: the page will be fetched again when it is next shown. */
   remove(): void {
+    writeBrought();
     this.loaded = false;
     this.changed = false;
     this.changes++;
@@ -405,6 +407,7 @@ export class QZ_Page {
   }
 
   private release(component: QZ_Component): void {
+    writeIfBrought(component);
     component.moveToPart(null);
     component.onPage = null;
     component.clipTo('');

@@ -4,7 +4,9 @@ import { QZ_Rectangle2 } from '../components/shapes/QZ_Rectangle2.ts';
 import { QZ_ChangeManager } from './QZ_ChangeManager.ts';
 import type { QZ_Component } from './QZ_Component.ts';
 import { QZ_Page } from './QZ_Page.ts';
+import { writeCopied } from './saved/copy-offset.ts';
 import { applyChange } from './sharing/apply-change.ts';
+import { storedIn } from './sharing/copied-items.ts';
 
 let page: QZ_Page;
 let rectangles: QZ_Rectangle2[];
@@ -168,6 +170,19 @@ test('the moves of thousands reach co-editors in a few records, and one that was
     page.childComponents.data.map(({ cid, x, y }) => [cid, x, y]),
   );
   expect(copy.getComponentByCID('c2999')?.y).toBe(7);
+});
+
+test('hundreds that come at once are told of as they were then, whatever happens before that is written', () => {
+  const added = Array.from({ length: 300 }, (_, index) => Object.assign(new QZ_Rectangle2(), { eid: `e${index}`, cid: `c${index}` }));
+  QZ_ChangeManager.edit(added, (rectangle) => page.addComponent(rectangle));
+  const [change] = changeSync.mock.calls.flatMap(([change]) => (change.type === 'undoChange' ? change : []));
+  const texts = added.map((rectangle) => writeCopied(rectangle));
+  const [measured, deleted, moved] = added as [QZ_Rectangle2, QZ_Rectangle2, QZ_Rectangle2];
+  measured.e2xml.setProperty('fontSize', 50);
+  page.removeComponent(deleted.eid);
+  deleted.fontSize = 60;
+  QZ_ChangeManager.edit([moved], (rectangle) => rectangle.moveBy(5, 7));
+  expect(storedIn(JSON.parse(change.components))).toEqual(texts);
 });
 
 test('windows of other versions are told to load a kind before its first component comes', () => {

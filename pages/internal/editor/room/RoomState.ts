@@ -77,6 +77,8 @@ export class RoomState {
   isInStep = false;
   /** Nobody there needs the whole of a long text whose patch is enough. */
   takePatches = false;
+  /** The service takes what thousands of components come with packed. */
+  unpacks = false;
   /** All windows there join by the same rule what several write at once. */
   mergesAlike = true;
   settleTimer = 0;

@@ -150,6 +150,7 @@ export const connectingOperations = {
     this.isInStep = false;
     // The next service may be an older one.
     this.takePatches = false;
+    this.unpacks = false;
     this.loseRequests();
     this.own.sendAgain();
     this.handleOutage();

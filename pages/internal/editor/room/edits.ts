@@ -16,6 +16,7 @@ import { QZ_PagePool } from '../model/QZ_PagePool.ts';
 import type { SidebarRecord } from '../model/saved/sidebar-personas.ts';
 import { actOf, stepsLeft } from '../model/sharing/merge.ts';
 import type { NewEdit } from './OwnEdits.ts';
+import { pack, packedForm } from './packing.ts';
 import type { RoomController } from './RoomController.ts';
 import type { Receiver } from './receivers.ts';
 import { onlyLooking } from './roles.ts';
@@ -30,9 +31,6 @@ const mostOnTheWay = 50;
 
 /** The most characters of a text, which a message of the room holds in whatever script it is. */
 const longestText = largestMessage / 8;
-
-/** What brings as many characters as these goes out in a task of its own, after the window has shown it. */
-const longStep = 1_000_000;
 
 /** Sends the edits of this window to the service at once, and from there to the others. Without a connection they wait. */
 export const editOperations = {
@@ -141,8 +139,8 @@ export const editOperations = {
     this.own.add(edit, document, this.isNumbered ? (seen ?? this.seenIn(document)) : undefined);
     const change = edit.cmd === 'changesync' ? edit.changeobj : undefined;
     const left = change ? stepsLeft(change) : [];
-    const isLong = change?.type === 'undoChange' && change.components.length > longStep;
-    if (isLong || left.length > 0) void this.sendSoon(left);
+    const isPacked = this.unpacks && change?.type === 'undoChange';
+    if (left.length > 0) void this.sendSoon(isPacked ? [...left, () => pack(change)] : left);
     else this.sendOwn();
     if (this.socketDisconnected) this.editor.keepDraftsSoon();
   },
@@ -174,7 +172,7 @@ export const editOperations = {
         this.sendRelayed(edit);
         continue;
       }
-      const sent = this.takePatches ? shortened(edit) : edit;
+      const sent = (this.unpacks && packedForm(edit)) || (this.takePatches ? shortened(edit) : edit);
       this.socket?.emit('sendmsg', { ...sent, sessionID: this.sessionID }, (reply) => {
         // The connection ends, and the edit goes out again with the next one.
         if ('failed' in reply) display_ActionIndicator(reply.failed, 6000);

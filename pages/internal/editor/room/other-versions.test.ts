@@ -2,9 +2,11 @@ import { expect, test, vi } from 'vitest';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { QZ_CustomFont } from '#common/records/fonts.ts';
 import { QZ_Feedback } from '#common/records/QZ_Feedback.ts';
-import type { QZ_Rectangle2 } from '../components/shapes/QZ_Rectangle2.ts';
+import { decompressedText } from '#common/utils/compressed.ts';
+import { QZ_Rectangle2 } from '../components/shapes/QZ_Rectangle2.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
+import { storedIn } from '../model/sharing/copied-items.ts';
 import { detachSymbol } from '../model/symbols.ts';
 import { canvasAtHand, nextFrame } from '../testing/canvas-at-hand.ts';
 import { RoomController } from './RoomController.ts';
@@ -227,6 +229,25 @@ test('the text of a long document or a saved page goes to the service only where
   expect(sent.flatMap((message) => (message.cmd === 'savePage' ? 'pagedata' in message : []))).toEqual([true, false, true]);
   const whole = { ...change, propValue: 'All of it' };
   expect(sent.flatMap(({ changeobj }) => changeobj ?? [])).toEqual([whole, change, whole]);
+});
+
+test('hundreds of components that come at once are sent packed where the service unpacks them', async () => {
+  const { room, page, changes } = await joinRoom();
+  room.isNumbered = true;
+  const presence = { members: [], sessions: [] };
+  // An older service doesn't say.
+  for (const told of [{ ...presence, unpacks: true }, presence]) {
+    room.showPresence(told);
+    const added = Array.from({ length: 300 }, () => Object.assign(new QZ_Rectangle2(), { text: 'Übung' }));
+    QZ_ChangeManager.edit(added, (component) => page.addComponent(component));
+    await vi.waitFor(() => expect(room.writing).toBe(0));
+  }
+  const [packed, whole, ...others] = changes().filter(({ type }) => type === 'undoChange') as { packed?: string; components?: string }[];
+  const textsIn = (json: string) => storedIn(JSON.parse(json)).map((text) => /Übung/.test(text));
+  const all = Array(300).fill(true);
+  expect([packed?.components, whole?.packed, others]).toEqual([undefined, undefined, []]);
+  expect(textsIn(await decompressedText({ compressedData: packed?.packed ?? '' }))).toEqual(all);
+  expect(textsIn(whole?.components ?? '')).toEqual(all);
 });
 
 test('what two have written at once is sent once more as it stands where a window joins that by another rule, and taken from one', async () => {

@@ -7,8 +7,8 @@ import type { RoomController } from './RoomController.ts';
 
 /** Keeps who is in the room. */
 export const presenceOperations = {
-  showPresence({ members, sessions, takePatches = false, mergesAlike = true }: RoomPresence): void {
-    Object.assign(this, { takePatches, mergesAlike });
+  showPresence({ members, sessions, takePatches = false, mergesAlike = true, unpacks = false }: RoomPresence): void {
+    Object.assign(this, { takePatches, mergesAlike, unpacks });
     this.settleSoon();
     this.onlineSessions = new Map(sessions.map((name) => [name, userOf(name)]));
     const own = sessions.find((name) => name.startsWith(`${this.sessionID}#`));

@@ -1,4 +1,5 @@
 import type { Change, ChangeFields, CopiedItem } from '#contract/rooms/changes.ts';
+import { knownToBring } from '../model/sharing/bringing.ts';
 import { itemsIn, storedIn } from '../model/sharing/copied-items.ts';
 import type { NewEdit } from './OwnEdits.ts';
 
@@ -52,12 +53,12 @@ export const removedBy = (change: Change): readonly string[] =>
   change.type === 'removeComponents' ? change.cids : change.type === 'removeConnectorPath' ? [change.cid] : [];
 
 /** The components that a change brings to its page. */
-export function addedBy({ components }: ChangeFields['undoChange']): string[] {
-  return storedIn(itemsIn(components)).map(cidOf);
+export function addedBy(change: ChangeFields['undoChange']): readonly string[] {
+  return knownToBring(change) ?? storedIn(itemsIn(change.components)).map(cidOf);
 }
 
 /** The ids of the components and groups that a change is about. */
-export function subjectsOf(change: Change): string[] {
+export function subjectsOf(change: Change): readonly string[] {
   if (change.type === 'undoChange') return addedBy(change);
   if (change.type === 'moveComponents') return change.places.map(([cid]) => cid);
   if (change.type === 'updateGroup') return [change.groupId];

@@ -73,12 +73,14 @@ export function readComponent(element: Element, component: QZ_Component): Unread
   return unread.attributes || unread.settings || unread.elements || unread.properties.size > 0 ? unread : null;
 }
 
-export function writeComponent(component: QZ_Component, unread: Unread | null): string {
+export type ChangeAttribute = (name: string, value: unknown) => unknown;
+
+export function writeComponent(component: QZ_Component, unread: Unread | null, change?: ChangeAttribute): string {
   const { NAME, eid, cid, x, y, angle, transformLock, GROUPID, lid, symbol, symbolcid } = component;
   // What a window looks at, such as another page of a design, may have another size there.
   const { width, height } = component.TRANSFORM ? component : component.esize;
   const properties: Record<string, unknown> = { ...component.e2xml.settings.properties, ...component.derived?.() };
-  const attributes = {
+  const attributes: Record<string, unknown> = {
     type: NAME,
     eid,
     cid,
@@ -94,6 +96,11 @@ export function writeComponent(component: QZ_Component, unread: Unread | null): 
     ...(symbol && { symbol }),
     ...(symbolcid && { symbolcid }),
   };
+  let others = unread?.attributes ?? '';
+  if (change) {
+    for (const name in attributes) attributes[name] = change(name, attributes[name]);
+    others = others.replace(/ ([\w:-]+)="([^"]*)"/g, (_all, name, value) => ` ${name}="${change(name, value)}"`);
+  }
   const exact = 'textDecoration' in component.defaults && isExact(properties.fontWeight) ? properties.fontWeight : '';
   // A list of these texts for each of tens of thousands of components would be most of what the browser has to clear away.
   let settings = '';
@@ -105,7 +112,7 @@ export function writeComponent(component: QZ_Component, unread: Unread | null): 
       settings += writeQuickly(component.defaults, name, name === 'fontWeight' && exact ? nearestWeight(exact) : value);
   }
   settings += (exact ? writeProperty(exactWeight, exact) : '') + (unread?.settings ?? '');
-  return `<component${writeAttributes(attributes)}${unread?.attributes ?? ''}><settings>${settings}</settings>${unread?.elements ?? ''}</component>`;
+  return `<component${writeAttributes(attributes)}${others}><settings>${settings}</settings>${unread?.elements ?? ''}</component>`;
 }
 
 /** A text is stored as normal or bold, which each reader of a file knows. Another weight stands beside that. */

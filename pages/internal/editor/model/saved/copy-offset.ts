@@ -10,12 +10,11 @@ const wayPointOffset = 20;
 /** A component's element as copies hold it: beside the component, and as large as its frame. Without `keepsGroup` it lies in none. */
 export function writeCopied(component: QZ_Component, keepsGroup = true): string {
   const offsets = offsetsOf(component);
-  const shiftAttribute = (attribute: string, name: string, value: string) => {
-    if (name === 'groupid' && !keepsGroup) return ' groupid=""';
+  const text = component.e2xml.formXML((name, value) => {
+    if (name === 'groupid' && !keepsGroup) return '';
     const offset = offsets.get(name.toLowerCase());
-    return offset ? ` ${name}="${shift(value, offset)}"` : attribute;
-  };
-  const text = component.e2xml.formXML().replace(/^[^>]*/, (tag) => tag.replace(/ (\w+)="([^"]*)"/g, shiftAttribute));
+    return offset ? shift(String(value), offset) : value;
+  });
   if (!hasOwnWay(component)) return text;
   return text.replace(/(?<=<property name="wayPoints"[^>]*>)[^<]*/, (points) => shiftPoints(points, wayPointOffset));
 }

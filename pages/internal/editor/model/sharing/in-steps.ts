@@ -26,3 +26,23 @@ export async function finishInTurns<Answer>(steps: InSteps<Answer>): Promise<Ans
   }
   return step.value;
 }
+
+/** What somebody may need before it was found in turns is found at once then. */
+export function onceInSteps<Answer>(find: () => InSteps<Answer>) {
+  let found: { readonly answer: Answer } | undefined;
+  let finding: Promise<void> | undefined;
+  const inTurns = async () => {
+    const answer = await finishInTurns(find());
+    found ??= { answer };
+  };
+  return {
+    find(): Answer {
+      found ??= { answer: finish(find()) };
+      return found.answer;
+    },
+    findInTurns: async (): Promise<void> => {
+      if (!found) finding ??= inTurns();
+      await finding;
+    },
+  };
+}

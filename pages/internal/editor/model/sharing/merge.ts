@@ -6,7 +6,7 @@ import { mergeRule } from '#contract/rooms/room.ts';
 import type { Owner } from '../PropertyStore.ts';
 import type { QZ_Component } from '../QZ_Component.ts';
 import { isSame } from '../values.ts';
-import { finish, finishInTurns, type InSteps } from './in-steps.ts';
+import { finish, finishInTurns, type InSteps, onceInSteps } from './in-steps.ts';
 import { mergeDocuments } from './merge-documents.ts';
 import { mergeTables } from './merge-tables.ts';
 import { movableKey, putItemsBack, takeItemsOut } from './moving-items.ts';
@@ -142,8 +142,14 @@ const bases = new WeakMap<PropertyChange, unknown>();
 /** The text to which a change of this window was made; nothing for one of an earlier window. */
 export const baseOf = (change: PropertyChange): unknown => bases.get(change);
 
-/** The records whose patch is still to be found: that is done in later tasks. */
+/** The records of which something is still to be found, as a patch: that is done in later tasks. */
 const unread = new WeakMap<Change, readonly (() => unknown)[]>();
+
+/** Leaves these to be done before the record is sent. Whoever reads it sooner finds at once what it lacks. */
+export function leaveSteps<Left extends Change>(change: Left, steps: readonly (() => unknown)[]): Left {
+  unread.set(change, steps);
+  return change;
+}
 
 /** What is left to find for a record before it is sent, each in a task of its own or in several; nothing for most. */
 export const stepsLeft = (change: Change): readonly (() => unknown)[] => unread.get(change) ?? [];
@@ -158,34 +164,13 @@ export function withPatch(change: PropertyChange, before: unknown, owner: Owner)
       { patch: { enumerable: true, get: patching.find }, patchSuffices: { enumerable: true, get: whether.find } },
     );
     const compare = () => 'partlyRead' in owner && owner.partlyRead?.difference(String(before), String(change.propValue));
-    unread.set(record, [compare, patching.findInTurns, whether.findInTurns]);
     bases.set(record, before);
-    return record;
+    return leaveSteps(record, [compare, patching.findInTurns, whether.findInTurns]);
   }
   const patch = patching.find();
   const record = patch === undefined ? change : { ...change, patch, ...(whether.find() && { patchSuffices: true }) };
   bases.set(record, before);
   return record;
-}
-
-/** What somebody may need before it was found in turns is found at once then. */
-function onceInSteps<Answer>(find: () => InSteps<Answer>) {
-  let found: { readonly answer: Answer } | undefined;
-  let finding: Promise<void> | undefined;
-  const inTurns = async () => {
-    const answer = await finishInTurns(find());
-    found ??= { answer };
-  };
-  return {
-    find(): Answer {
-      found ??= { answer: finish(find()) };
-      return found.answer;
-    },
-    findInTurns: async (): Promise<void> => {
-      if (!found) finding ??= inTurns();
-      await finding;
-    },
-  };
 }
 
 function* patchOf(change: PropertyChange, before: unknown, owner: Owner): InSteps<string | undefined> {

@@ -3,11 +3,12 @@ import { isGroup, type Owner } from '../PropertyStore.ts';
 import type { QZ_Component } from '../QZ_Component.ts';
 import type { QZ_Group } from '../QZ_Group.ts';
 import type { QZ_Page } from '../QZ_Page.ts';
-import { frameMargin, writeCopied } from '../saved/copy-offset.ts';
+import { frameMargin } from '../saved/copy-offset.ts';
 import { openPage, services } from '../services.ts';
 import { QZ_PositionUndo } from '../undo/QZ_PositionUndo.ts';
 import { QZ_PropUndo } from '../undo/QZ_PropUndo.ts';
 import type { QZ_UndoDAO } from '../undo/QZ_UndoDAO.ts';
+import { bringing } from './bringing.ts';
 
 /** Tells co-editors what the page is like after a step: what is gone, what is new, what lies elsewhere, then what has other values. */
 export function shareStep(entries: readonly QZ_UndoDAO[]): void {
@@ -23,12 +24,11 @@ export function shareStep(entries: readonly QZ_UndoDAO[]): void {
   const places = placesNow(page, before);
   const added = places.flatMap(([component]) => (before.get(component) === -1 ? component : []));
   const groups = [...enteredGroups(page, entries, added)];
-  const copies = groups.map(copyGroup).concat(added.map(copyComponent));
   // The other side puts new components into the group named here, so it may only be one that is copied with them.
   const currentGroupEdit = groups.find(({ GROUPID }) => GROUPID === services().editorController?.currentGroupEdit)?.GROUPID ?? null;
   const scripts = kindsNewTo(page, added).map((kind) => `${kind}?v=5`);
   if (scripts.length > 0) rtc.changeSync({ type: 'loadScripts', scripts }, page);
-  if (copies.length > 0) rtc.changeSync({ type: 'undoChange', components: JSON.stringify(copies), currentGroupEdit }, page);
+  if (groups.length + added.length > 0) rtc.changeSync(bringing(groups.map(copyGroup), added, currentGroupEdit), page);
   const areAllOnTop = places.length === added.length && places[0]?.[1] === page.childComponents.size() - added.length;
   if (places.length > 0 && !areAllOnTop) {
     rtc.changeSync({ type: 'restackComponents', places: places.map(([{ cid }, index]) => [cid, index]) }, page);
@@ -115,8 +115,4 @@ const copyGroup = ({ GROUPID, symbolid, e2xml }: QZ_Group): CopiedItem => ({
   GROUPID,
   symbol: symbolid && true,
   ...e2xml.settings.properties,
-});
-
-const copyComponent = (component: QZ_Component): CopiedItem => ({
-  componentQueue: [{ componentObj: null, componentXML: writeCopied(component), pasteInPlace: true, componentParent: null }],
 });

@@ -1,4 +1,5 @@
 import type { Owner, PropertyStore } from '../PropertyStore.ts';
+import { writeBrought } from '../sharing/bringing.ts';
 import { isMerged } from '../sharing/merge.ts';
 import { isSame } from '../values.ts';
 import { followEdit } from './follow-edit.ts';
@@ -26,6 +27,7 @@ export function gather(work: () => void, finish: (entries: QZ_UndoDAO[]) => void
     work();
     return;
   }
+  writeBrought();
   endPreview();
   const own = new Step();
   step = own;
