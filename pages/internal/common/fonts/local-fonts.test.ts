@@ -23,6 +23,23 @@ test('a text can be measured in a font as soon as it has loaded', async () => {
   expect(await loadFonts([])).toBe(true);
 });
 
+test('the page hears of a font of the web when its usual letters are there: it lays out all its texts anew for each that comes later', async () => {
+  const face = { url: new URL(wideFont, location.href).href, weight: '400', style: 'normal', unicodeRange: 'U+0000-00FF, U+2000-206F' };
+  const faces = [face, { ...face, weight: '300' }, { ...face, unicodeRange: 'U+0400-045F' }];
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async () => Response.json({ faces }));
+  const add = document.fonts.add.bind(document.fonts);
+  const states: string[] = [];
+  vi.spyOn(document.fonts, 'add').mockImplementation((face) => {
+    states.push(face.status);
+    return add(face);
+  });
+  const told: string[] = [];
+  document.fonts.addEventListener('loadingdone', ({ fontfaces }) => told.push(...fontfaces.map((each) => each.family.replaceAll('"', ''))));
+  expect(await loadFonts(['Wide on the web'])).toBe(true);
+  expect(states).toEqual(['loaded', 'unloaded', 'unloaded']);
+  expect(told).toContain('Wide on the web');
+});
+
 test.each([
   ['a font of the web', 'Wide Letters'],
   ['an uploaded font', 'Wide up.ttf!'],

@@ -212,7 +212,14 @@ export async function whenWeightsLoaded(family: string): Promise<void> {
 
 async function addFromDirectory(family: string, name = family): Promise<void> {
   const { addWebFamily } = await import('./web-fonts.ts');
-  for (const [face, url] of await addWebFamily(family, name)) faceFiles.set(face, url);
+  const faces = await addWebFamily(family, name);
+  for (const [face, url] of faces) faceFiles.set(face, url);
+  tellOf(faces.flatMap(([face]) => (face.status === 'loaded' ? face : [])));
+}
+
+/** The browser tells only of faces that it has fetched for a text, and what was measured without these has other words now. */
+function tellOf(fontfaces: readonly FontFace[]): void {
+  document.fonts.dispatchEvent(Object.assign(new Event('loadingdone'), { fontfaces }));
 }
 
 async function loadFamily(family: string): Promise<unknown> {
@@ -223,8 +230,7 @@ async function loadFamily(family: string): Promise<unknown> {
     faceFiles.set(face, file);
     uploadedFaces.set(family, face);
     document.fonts.add(face);
-    // The browser tells only of faces that it has fetched itself, and what was measured without this one has other words now.
-    return document.fonts.dispatchEvent(Object.assign(new Event('loadingdone'), { fontfaces: [face] }));
+    return tellOf([face]);
   }
   if (idsByName.has(family)) return Promise.all(sheets[family]?.() ?? []);
   const shipped = Object.keys(sheets).find((each) => fullFamily(each) === family);

@@ -15,6 +15,7 @@ import type { QZ_Page } from './QZ_Page.ts';
 import { isRoomInFrame, renderGuarded, renderSoon } from './render-queue.ts';
 import { services } from './services.ts';
 import { settleSoon } from './settling.ts';
+import type { InSteps } from './sharing/in-steps.ts';
 import type { PartlyRead, SeenByWriters } from './sharing/merge.ts';
 import { withProperties } from './with-properties.ts';
 
@@ -355,10 +356,13 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   /** The user has found the kind by these words, and has just placed it: it begins as they say. */
   beginAs?(words: string): void;
 
-  /** Changes what depends on the text, in the step that writes it: its size and the icons of its items. `before` has them as they were. */
+  /**
+   * Changes what depends on the text, in the step that writes it: its size and the icons of its items. `before` has them as they were. What
+   * has to be measured for that comes in steps, so that the page is laid out once for many.
+   */
   followText?(
     before: Readonly<{ text: string; esize: { width: number; height: number }; iconArray?: object; ecoordinates?: Box | EndPoints }>,
-  ): void;
+  ): InSteps<void> | undefined;
 
   /** The name that the user has given it. */
   get compname(): string {

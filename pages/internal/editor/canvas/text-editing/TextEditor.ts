@@ -19,6 +19,7 @@ import { isPresent } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { renderFollowers, renderSoon } from '../../model/render-queue.ts';
+import { finish } from '../../model/sharing/in-steps.ts';
 import { QZ_MetaUndo } from '../../model/undo/QZ_MetaUndo.ts';
 import { QZ_PropUndo } from '../../model/undo/QZ_PropUndo.ts';
 import type { QZ_UndoDAO } from '../../model/undo/QZ_UndoDAO.ts';
@@ -360,7 +361,8 @@ export class TextEditor {
       component.text = text;
       wasStoredIn(field);
       keepingCorner(component, () => {
-        component.followText?.(before);
+        const following = component.followText?.(before);
+        if (following) finish(following);
         this.wrap();
         growAroundText(component);
         if (component.growsWithText && component.wordsWidth !== component.width)

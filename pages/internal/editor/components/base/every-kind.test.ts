@@ -5,6 +5,8 @@ import { compressForAI, decompressFromAI } from '../../model/compact-form.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 import { loadPage } from '../../model/saved/load-page.ts';
 import { parseMarkup } from '../../model/saved/markup.ts';
+import { QZ_Text } from '../shapes/QZ_Text.ts';
+import { growTogether } from './fitting-size.ts';
 import type { Generated } from './GeneratingToolbar.ts';
 import { kindNames, loadKind } from './kinds.ts';
 
@@ -37,6 +39,27 @@ test.each(kindNames)('%s looks the same after it was saved and opened again', as
   await loadPage(page, stored);
   const copy = page.getComponentByCID('a');
   expect([copy?.element.innerHTML, copy?.e2xml.formXML()]).toEqual([first.element.innerHTML, stored]);
+});
+
+test('what follows its words gets the same room for larger letters among others as alone', async () => {
+  const page = new QZ_Page();
+  document.body.append(page.element);
+  const classes = (await Promise.all(kindNames.map(loadKind))).map(({ Component }) => Component);
+  const make = (copy: string) =>
+    classes.flatMap((Component, index) => {
+      const component = Object.assign(new Component(), { angle: 30 });
+      if (!component.followText) return [];
+      page.addComponent(Object.assign(component, { eid: copy + index, cid: copy + index }));
+      if (component instanceof QZ_Text) component.hugWords();
+      return Object.assign(component, { fontSize: 70, lacksRoom: 'fontSize' });
+    });
+  const [alone, among] = [make('a'), make('b')];
+  const places = (components: typeof alone) => components.map(({ NAME, x, y, width, height }) => [NAME, x, y, width, height].join(' '));
+  const before = places(alone);
+  for (const component of alone) growTogether([component]);
+  growTogether(among);
+  expect(places(among)).toEqual(places(alone));
+  expect(places(alone).filter((place) => !before.includes(place)).length).toBeGreaterThan(10);
 });
 
 /** Another value of the same form. */

@@ -80,7 +80,7 @@ function* growing(component: QZ_Component, changed: string): InSteps<void> {
   if (component.lacksRoom) component.lacksRoom = '';
   if (component.followText && takesRoom.test(changed)) {
     const { text, esize, iconArray } = component as QZ_Component & { text: string; iconArray?: object };
-    keepingCorner(component, () => component.followText?.({ text, esize, ...(iconArray && { iconArray }) }));
+    yield* followingText(component, { text, esize, ...(iconArray && { iconArray }) });
   }
   if (changed === 'text' || takesRoom.test(changed)) {
     const putBack = cornerOf(component);
@@ -96,6 +96,13 @@ function* growing(component: QZ_Component, changed: string): InSteps<void> {
   keepingCorner(component, () => {
     if (scrollHeight > component.height) component.height = scrollHeight;
   });
+}
+
+function* followingText(component: QZ_Component, before: Parameters<NonNullable<QZ_Component['followText']>>[0]): InSteps<void> {
+  const putBack = cornerOf(component);
+  const following = component.followText?.(before);
+  if (following) yield* following;
+  putBack();
 }
 
 /** The free space beside a text that wraps at the edge of its page, and the least width in which one reads it, in page units. */
@@ -211,6 +218,6 @@ class WordsProbe {
 export function rewrite(component: QZ_Component & { text: string; iconArray?: object }, text: string): void {
   const { text: before, esize, iconArray } = component;
   component.text = text;
-  keepingCorner(component, () => component.followText?.({ text: before, esize, ...(iconArray && { iconArray }) }));
+  finish(followingText(component, { text: before, esize, ...(iconArray && { iconArray }) }));
   growToText(component, 'text');
 }

@@ -20,7 +20,7 @@ import {
   tones,
   withProperties,
 } from '../base/kind.ts';
-import { fitLines, wrapping } from '../forms/choices/fit-content.ts';
+import { fittingLines, wrapping } from '../forms/choices/fit-content.ts';
 
 const bulletTypes = { disc: 'Disc', circle: 'Circle', square: 'Square', dash: 'Dash', number: 'Number', none: 'None' };
 const marks: Readonly<Record<string, string>> = { disc: '•', circle: '◦', square: '▪', dash: '–' };
@@ -48,8 +48,8 @@ export class QZ_BulletList extends withProperties(
     return frame(this, rows, { ...layout, ...wrapping(this) });
   }
 
-  override followText({ esize }: Pick<this, 'esize'>): void {
-    fitLines(this, esize);
+  override followText({ esize }: Pick<this, 'esize'>) {
+    return fittingLines(this, esize);
   }
 }
 

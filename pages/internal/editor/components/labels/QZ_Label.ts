@@ -16,7 +16,7 @@ import {
   withIcon,
   withProperties,
 } from '../base/kind.ts';
-import { fitContent } from '../forms/choices/fit-content.ts';
+import { fitContent, fittingContent } from '../forms/choices/fit-content.ts';
 
 const labelTypes = { heading1: 'Heading 1', heading2: 'Heading 2', heading3: 'Heading 3', normal: 'Normal', small: 'Small' };
 type LabelType = keyof typeof labelTypes;
@@ -37,8 +37,8 @@ export class QZ_Label extends withProperties(
     return frame(this, withIcon(this, label(this, { flex: 'initial' })), place);
   }
 
-  override followText({ esize }: Pick<this, 'esize'>): void {
-    fitContent(this, esize);
+  override followText({ esize }: Pick<this, 'esize'>) {
+    return fittingContent(this, esize);
   }
 
   /** A user who has searched for a heading gets one at once. */

@@ -1,6 +1,7 @@
 import './navigation.css';
 import type { TemplateResult } from 'lit';
 import type { StyleInfo } from 'lit/directives/style-map.js';
+import type { InSteps } from '#editor/model/sharing/in-steps.ts';
 import {
   font,
   html,
@@ -15,13 +16,13 @@ import {
   withProperties,
 } from '../base/kind.ts';
 import type { Text } from '../base/properties.ts';
-import { fitContent } from '../forms/choices/fit-content.ts';
+import { fittingContent } from '../forms/choices/fit-content.ts';
 import { within } from '../forms/field.ts';
 
 /** Items of which one is selected. It grows when what is written needs more room. */
 export abstract class ItemGroup extends withProperties(QZ_Component, items(''), selectedItem()) {
-  override followText({ esize }: Pick<this, 'text' | 'esize'>): void {
-    fitContent(this, esize);
+  override followText({ esize }: Pick<this, 'text' | 'esize'>): InSteps<void> | undefined {
+    return fittingContent(this, esize);
   }
 }
 

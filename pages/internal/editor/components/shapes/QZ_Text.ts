@@ -1,4 +1,5 @@
 import type { PlacedByHand } from '../../canvas/input/drawing.ts';
+import { finish, type InSteps } from '../../model/sharing/in-steps.ts';
 import type { Lettered } from '../../model/symbols.ts';
 import { wordsOf } from '../base/box.ts';
 import { fittingSize } from '../base/fitting-size.ts';
@@ -58,6 +59,10 @@ export class QZ_Text
   }
 
   hugWords(): void {
+    finish(this.huggingWords());
+  }
+
+  private *huggingWords(): InSteps<void> {
     if (!this.element.isConnected) return;
     this.renderNow();
     // While somebody writes, the drawn words are hidden.
@@ -65,7 +70,9 @@ export class QZ_Text
     Object.assign(probe, { hidden: false });
     Object.assign(probe.style, { position: 'absolute', width: 'max-content', minWidth: '0', height: 'auto', whiteSpace: 'nowrap' });
     this.element.append(probe);
+    yield;
     const { offsetWidth, offsetHeight } = probe;
+    yield;
     probe.remove();
     const share = leftShare[this.textAlign];
     // `offsetWidth` is rounded, and half a pixel less would cut the last letter. A centred text grows by the same on both sides.
@@ -75,8 +82,8 @@ export class QZ_Text
     this.wordsWidth = width;
   }
 
-  override followText(): void {
-    if (this.isAsWideAsWords) this.hugWords();
+  override followText() {
+    return this.isAsWideAsWords ? this.huggingWords() : undefined;
   }
 
   followLetters(sizeBefore: number): void {

@@ -100,7 +100,7 @@ export class FontController {
       else component.lacksRoom = 'fontType';
     };
     const grown = editLetters(written, change, step);
-    for (const component of written) this.editor.addFont(component);
+    if (written[0]) this.editor.addFont(written[0]);
     if (isGoogleFontUsed) this.share();
     if (!isThere) void Promise.all([loadFonts([family]), grown]).then(() => this.growLate(fontType, written, undo, step));
   }

@@ -13,7 +13,7 @@ import {
   withIcon,
   withProperties,
 } from '../../base/kind.ts';
-import { fitContent } from '../choices/fit-content.ts';
+import { fittingContent } from '../choices/fit-content.ts';
 import { sized } from '../field.ts';
 
 /** A button of older pages. */
@@ -38,8 +38,8 @@ export class QZ_Button extends withProperties(
   }
 
   /** Widens the button by the same amount on both sides, as its words need it. */
-  override followText({ esize, ecoordinates = this.ecoordinates }: Pick<this, 'esize'> & Partial<Pick<this, 'ecoordinates'>>): void {
-    fitContent(this, esize);
+  override *followText({ esize, ecoordinates = this.ecoordinates }: Pick<this, 'esize'> & Partial<Pick<this, 'ecoordinates'>>) {
+    yield* fittingContent(this, esize);
     const more = Math.ceil((this.width - esize.width) / 2);
     this.esize = { width: esize.width + 2 * more, height: esize.height };
     if (!this.angle && 'x' in ecoordinates) this.ecoordinates = { x: ecoordinates.x - more, y: ecoordinates.y };

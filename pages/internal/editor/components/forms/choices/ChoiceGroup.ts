@@ -16,7 +16,7 @@ import {
   withProperties,
 } from '../../base/kind.ts';
 import { sized, within } from '../field.ts';
-import { fitContent } from './fit-content.ts';
+import { fitContent, fittingContent } from './fit-content.ts';
 
 const layouts = { vertical: 'In a column', horizontal: 'In a row' };
 
@@ -48,8 +48,8 @@ export abstract class ChoiceGroup extends withProperties(
     return frame(this, choices, isRow ? { gap: `${gap + 8}px` } : { gap: `${gap}px`, flexDirection: 'column', alignItems: 'stretch' });
   }
 
-  override followText({ esize }: Pick<this, 'esize'>): void {
-    fitContent(this, esize);
+  override followText({ esize }: Pick<this, 'esize'>) {
+    return fittingContent(this, esize);
   }
 }
 

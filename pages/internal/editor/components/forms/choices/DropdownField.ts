@@ -1,4 +1,5 @@
 import { keepingCorner } from '#editor/model/fit.ts';
+import { finish } from '#editor/model/sharing/in-steps.ts';
 import {
   checkBox,
   colorRow,
@@ -19,7 +20,7 @@ import {
 } from '../../base/kind.ts';
 import '../forms.css';
 import { entry, fieldPaper, sized, within } from '../field.ts';
-import { fitContent } from './fit-content.ts';
+import { fittingContent } from './fit-content.ts';
 
 /** A field that shows the chosen one of its items, and below it all of them while it is open. */
 export abstract class DropdownField extends withProperties(
@@ -53,10 +54,10 @@ export abstract class DropdownField extends withProperties(
     return frame(this, content, { display: 'block', padding: 0 });
   }
 
-  override followText(): void {
+  override *followText() {
     if (!this.showList) return;
     const { width } = this;
-    fitContent(this);
+    yield* fittingContent(this);
     this.width = width;
   }
 }
@@ -65,7 +66,7 @@ export class DropdownSettings extends PropertiesPanel<DropdownField> {
   override controls() {
     // An open list stays as high as its items.
     const open = (showList: boolean) =>
-      this.edit((field) => keepingCorner(field, () => Object.assign(field, { showList, height: field.closedHeight }).followText()));
+      this.edit((field) => keepingCorner(field, () => finish(Object.assign(field, { showList, height: field.closedHeight }).followText())));
     return [
       checkBox('Show the list', { value: this.value('showList'), write: open }, { width: 'wide' }),
       pixelRow('Gap', this.property('gap')),

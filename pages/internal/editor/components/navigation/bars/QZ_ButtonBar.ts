@@ -27,11 +27,11 @@ export class QZ_ButtonBar extends withProperties(
     return frame(this, laidOut('is-shared', buttons, { padding: pixels(inset) }));
   }
 
-  override followText(before: Pick<this, 'text' | 'esize' | 'iconArray'>): void {
+  override followText(before: Pick<this, 'text' | 'esize' | 'iconArray'>) {
     // The text is stored several times while it is written; the icons always start from where they were.
     this.iconArray = before.iconArray;
     this.remapIconArray(before.text, this.text);
-    super.followText(before);
+    return super.followText(before);
   }
 
   /** The last button keeps its icon when buttons come or go; every other one has the icon of its position. */

@@ -26,7 +26,7 @@ export class QZ_SlideshowNav extends withProperties(
     return frame(this, laidOut('is-dots', dots, { gap: pixels(this.horizontalGap) }), itemFrameStyle);
   }
 
-  override followText({ esize }: Pick<this, 'esize'>): void {
+  override followText({ esize }: Pick<this, 'esize'>): undefined {
     const needed = itemsOf(this).length * (this.height + this.horizontalGap) - this.horizontalGap;
     this.esize = needed > esize.width ? { ...esize, width: needed } : esize;
   }

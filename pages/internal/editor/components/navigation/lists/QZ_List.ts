@@ -1,5 +1,5 @@
 import { alignedText, item, itemsOf, shadow, tones, withProperties } from '../../base/kind.ts';
-import { fitLines, wrapping } from '../../forms/choices/fit-content.ts';
+import { fittingLines, wrapping } from '../../forms/choices/fit-content.ts';
 import { sized } from '../../forms/field.ts';
 import { aligned } from '../ItemGroup.ts';
 import { Rows, RowsSettings } from './Rows.ts';
@@ -16,8 +16,8 @@ export class QZ_List extends withProperties(
     return this.boxed(rows, wrapping(this));
   }
 
-  override followText({ esize }: Pick<this, 'esize'>): void {
-    fitLines(this, esize);
+  override followText({ esize }: Pick<this, 'esize'>) {
+    return fittingLines(this, esize);
   }
 }
 
