@@ -52,16 +52,28 @@ function withoutSpare(text: string, origins: LetterOrigins, texts: Record<'mine'
 
 function mergePlain(base: string, mine: string, theirs: string, yields: boolean, origins?: LetterOrigins): string {
   const otherHunks = hunksBetween(base, theirs);
-  const meets = (hunk: Hunk, others: readonly Hunk[]) => hunk.words !== '' && others.some((other) => overlap(hunk, other));
+  const meets = (hunk: Hunk, others: readonly Hunk[]) => hunk.words !== '' && beside(hunk, others).some((other) => overlap(hunk, other));
   const allOwn = hunksBetween(base, mine);
   const ownHunks = allOwn.filter((hunk) => !yields || hunk.start === hunk.end || !meets(hunk, otherHunks));
   // A word that both have replaced stays in both versions, as does one that one changes and the other deletes: single letters would be left
   // over.
   const choose = (hunks: readonly Hunk[], others: readonly Hunk[]) =>
-    hunks.map((hunk) => (meets(hunk, others) ? others.reduce(furthestIn(base), hunk.whole) : hunk));
+    hunks.map((hunk) => (meets(hunk, others) ? beside(hunk, others).reduce(furthestIn(base), hunk.whole) : hunk));
   const [own, others] = [choose(ownHunks, otherHunks), choose(otherHunks, ownHunks)];
   const trace = origins && new Trace(origins, placesIn(base, mine, allOwn), placesIn(base, theirs, otherHunks));
   return joined(base, own, others, trace);
+}
+
+/** Those of `others` whose words touch those of a hunk. All lie one behind the other: of thousands, none looks at all. */
+function beside({ whole }: Hunk, others: readonly Hunk[]): readonly Hunk[] {
+  let [first, end] = [0, others.length];
+  while (first < end) {
+    const middle = (first + end) >> 1;
+    if ((others[middle] as Hunk).whole.end < whole.start) first = middle + 1;
+    else end = middle;
+  }
+  while (others[end] && (others[end] as Hunk).whole.start <= whole.end) end++;
+  return others.slice(first, end);
 }
 
 /** Whoever adds letters to a word has changed what the other one replaces, also at its edge. */
@@ -127,16 +139,18 @@ function joined(base: string, own: readonly Splice[], others: readonly Splice[],
   const ends = new Set([0, base.length, ...all.flatMap(({ start, end }) => [start, end])]);
   const places = [...ends].sort((one, other) => one - other);
   const [mine, theirs] = [new Side(base, own), new Side(base, others)];
-  let result = '';
+  const parts: string[] = [];
+  /** The last letter, which may be two signs long. To look for it in the whole result would write that anew for each word. */
+  let end = '';
   /** Who has written the end of the result, or deleted the space behind it. */
   let last: Side | undefined;
   /** Who has written the end of the result; nobody where it stood there before. */
   let writer: Side | undefined;
   const add = (words: string, needsSpace: boolean) => {
-    // The last letter may be two signs long.
-    const isGlued = needsSpace && endsInWord.test(result.slice(-2)) && startsWithWord.test(words);
+    const isGlued = needsSpace && endsInWord.test(end) && startsWithWord.test(words);
     if (isGlued) trace?.add(0, ' ', '', '');
-    result += isGlued ? ` ${words}` : words;
+    parts.push(isGlued ? ` ${words}` : words);
+    end = (end + words).slice(-2);
   };
   for (const [index, place] of places.entries()) {
     const [ownWords, otherWords] = [mine.goTo(place), theirs.goTo(place)];
@@ -146,7 +160,7 @@ function joined(base: string, own: readonly Splice[], others: readonly Splice[],
         ? otherWords + ownWords
         : theirs.goesOn || isBefore(mine, ownWords, theirs)
           ? ownWords + otherWords
-          : inOrder(result.slice(-2), ownWords, otherWords);
+          : inOrder(end, ownWords, otherWords);
     // The space that stood between the words of both may be gone.
     const beginner = ownWords && added.startsWith(ownWords) ? mine : theirs;
     add(added, last !== undefined && ((writer && last !== writer && writer !== beginner) || (last === mine ? !ownWords : !otherWords)));
@@ -164,7 +178,7 @@ function joined(base: string, own: readonly Splice[], others: readonly Splice[],
       last = goneBy && writer?.isGone ? writer : goneBy;
     if (!goneBy && part) writer = undefined;
   }
-  return result;
+  return parts.join('');
 }
 
 /** Whether words, with the space behind them, were put before a word that the other has replaced or deleted: they stand before what it has become, too. */
