@@ -37,6 +37,9 @@ test.each([
   ['a word in the place of a sentence, where the other writes one that has its letters', 'one two three', 'cat', 'concat', 'cat concat'],
   ['another word while the other writes behind it, too', 'a plan for it', 'a goal\uE000\uE001 for it', 'a new', 'a goal\uE000\uE001 new'],
   ['another beginning of a word, before which the other writes one', 'a port', 'a report', 'a new port', 'a new report'],
+  ['a word before another one, where the other does, too', 'a plan', 'a newplan', 'a goodplan', 'a good newplan'],
+  ['nothing yet before a word before which the other writes', 'a plan', 'a \uE000\uE001plan', 'a newplan', 'a \uE000\uE001newplan'],
+  ['on behind the letter with which the other begins a word, too', 'so n n', 'so now n', 'so next we n', 'so now next we n'],
   ['another ending for a word that the other has ended, too', 'a plan', 'a plane', 'a plant', 'a plane plant'],
   ['other letters into a word than the other', 'to lose it', 'to loose it', 'to lost it', 'to loose lost it'],
   ['a letter into a word to which the other adds an ending', 'a color', 'a colour', 'a colors', 'a colours'],
@@ -90,6 +93,7 @@ test('whole pages are merged at once', async () => {
   const time = await timeWorked(() => {
     expect(mergeWords(text, `${text} mine`, `theirs ${text}`)).toBe(`theirs ${text} mine`);
     expect(mergeWords(text, text.toUpperCase(), `theirs ${text}`)).toContain('WORD7');
+    expect(mergeWords(text, text.toUpperCase(), text.replaceAll('word', 'Word'))).toContain('WORD7 Word7');
   });
-  expect(time).toBeLessThan(15);
+  expect(time).toBeLessThan(5);
 });

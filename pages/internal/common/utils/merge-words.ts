@@ -1,6 +1,6 @@
 import { type LetterOrigins, placesIn, Trace } from './letter-origins.ts';
 import { withFixedSpaces, withPlainSpaces } from './typed-spaces.ts';
-import { caretSigns, type Hunk, hunksBetween, isCaret, type Splice, withoutCaret } from './word-hunks.ts';
+import { caretSigns, type Hunk, hunksBetween, isCaret, type Splice, spacedLetter, withoutCaret } from './word-hunks.ts';
 
 /**
  * `theirs` with what was changed from `base` to `mine`: the words of both stay, also where both have written at the same place.
@@ -52,7 +52,8 @@ function withoutSpare(text: string, origins: LetterOrigins, texts: Record<'mine'
 
 function mergePlain(base: string, mine: string, theirs: string, yields: boolean, origins?: LetterOrigins): string {
   const otherHunks = hunksBetween(base, theirs);
-  const meets = (hunk: Hunk, others: readonly Hunk[]) => hunk.words !== '' && beside(hunk, others).some((other) => overlap(hunk, other));
+  const meets = (hunk: Hunk, others: readonly Hunk[]) =>
+    hunk.words !== '' && beside(hunk, others).some((other) => overlap(base, hunk, other));
   const allOwn = hunksBetween(base, mine);
   const ownHunks = allOwn.filter((hunk) => !yields || hunk.start === hunk.end || !meets(hunk, otherHunks));
   // A word that both have replaced stays in both versions, as does one that one changes and the other deletes: single letters would be left
@@ -77,8 +78,8 @@ function beside({ whole }: Hunk, others: readonly Hunk[]): readonly Hunk[] {
 }
 
 /** Whoever adds letters to a word has changed what the other one replaces, also at its edge. */
-const overlap = (one: Hunk, other: Hunk) =>
-  (one.start < other.end && other.start < one.end) || addsToWord(one, other) || addsToWord(other, one) || bothWriteIn(one, other);
+const overlap = (base: string, one: Hunk, other: Hunk) =>
+  (one.start < other.end && other.start < one.end) || addsToWord(one, other) || addsToWord(other, one) || bothWriteIn(base, one, other);
 
 const addsToWord = ({ start, end, whole }: Hunk, replaced: Splice) =>
   start === end &&
@@ -89,13 +90,15 @@ const addsToWord = ({ start, end, whole }: Hunk, replaced: Splice) =>
  * Letters of two in one word would make a third one, or another number. Only what one adds at its edge goes with what the other changes: a new
  * ending, or the beginning of a word that is still to be written there.
  */
-function bothWriteIn(one: Hunk, other: Hunk): boolean {
+function bothWriteIn(base: string, one: Hunk, other: Hunk): boolean {
   const isSameWord = one.whole.start < other.whole.end && other.whole.start < one.whole.end;
   if (!isSameWord || isCaret.test(one.words + other.words) || isCaretAlone(one) || isCaretAlone(other)) return false;
   const isNumber = [one, other].every(({ whole }) => /^\p{N}/u.test(withoutCaret(whole.words)));
   const addsBehind = ({ start, whole }: Hunk) => start === whole.end;
+  const goesOn = ({ start, words, whole }: Hunk) => startsWithWord.test(words) && base.slice(start, whole.end).trim() === '';
   const addsBefore = ({ end, whole }: Hunk) => end === whole.start;
-  return isNumber || (addsBehind(one) && addsBehind(other)) || ![one, other].some((hunk) => addsBehind(hunk) || addsBefore(hunk));
+  const both = (does: (hunk: Hunk) => boolean) => does(one) && does(other);
+  return isNumber || both(addsBehind) || both(goesOn) || both((hunk) => !addsBehind(hunk) && !addsBefore(hunk));
 }
 
 const isCaretAlone = ({ start, end, words }: Splice) => start === end && isCaret.test(words);
@@ -157,9 +160,9 @@ function joined(base: string, own: readonly Splice[], others: readonly Splice[],
     // What comes before a word whose rest stays does not part the two.
     const added =
       mine.goesOn || isBefore(theirs, otherWords, mine)
-        ? otherWords + ownWords
+        ? apart(otherWords, ownWords)
         : theirs.goesOn || isBefore(mine, ownWords, theirs)
-          ? ownWords + otherWords
+          ? apart(ownWords, otherWords)
           : inOrder(end, ownWords, otherWords);
     // The space that stood between the words of both may be gone.
     const beginner = ownWords && added.startsWith(ownWords) ? mine : theirs;
@@ -226,3 +229,10 @@ function inOrder(before: string, own: string, other: string): string {
   const [first, second] = isOtherFirst ? [other, own] : [own, other];
   return endsInWord.test(first) && startsWithWord.test(second) ? `${first} ${second}` : first + second;
 }
+
+/** Two users write before the same word, and neither goes on in what the other has begun there. */
+const apart = (first: string, second: string) =>
+  endsInSpaced.test(first) && startsSpaced.test(second) ? `${first} ${second}` : first + second;
+
+const endsInSpaced = new RegExp(`${spacedLetter}[${caretSigns}]*$`, 'u');
+const startsSpaced = new RegExp(`^[${caretSigns}]*${spacedLetter}`, 'u');
