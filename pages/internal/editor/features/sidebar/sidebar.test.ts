@@ -293,6 +293,22 @@ test('a row that one may edit opens 300 ms after a click, and never while a seco
   }
 });
 
+test('whoever asks for a new board right after a click on another one stays with that, and types here again when none can be made', async () => {
+  const { sidebar, row } = await openSidebar();
+  Object.assign(row, { permissionType: 'Editor' });
+  Object.assign(qz_main, { WORKSPACE_WINDOW: true });
+  onTestFinished(() => void Object.assign(qz_main, { WORKSPACE_WINDOW: false }));
+  const open = vi.spyOn(sidebar, 'openRow').mockResolvedValue();
+  vi.spyOn(sidebar.bar, 'createProjectOfType').mockResolvedValue(false);
+  sidebar.openItem(new MouseEvent('click', { detail: 1 }), 'default', row);
+  await sidebar.createBoard('default');
+  const hear = vi.fn();
+  addEventListener('keydown', hear, { capture: true, once: true });
+  await userEvent.keyboard('r');
+  await new Promise((resolve) => setTimeout(resolve, 600));
+  expect([hear.mock.calls.length, open.mock.calls.length]).toEqual([1, 0]);
+});
+
 test('a double click renames a row also when its second press lasts or the hand moves by a few pixels, and leaves its board closed', async () => {
   const { sidebar, row } = await openSidebar();
   Object.assign(row, { permissionType: 'Owner' });

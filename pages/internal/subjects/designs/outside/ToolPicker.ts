@@ -84,7 +84,7 @@ export class ToolPicker {
     const text = await this.ask(QZ_ThirdPartyManager.getConfigurationData(this.tool.id, this.space.id, user, options));
     // Without an answer nobody knows what is set up: an empty form would take its place.
     if (text === undefined) return;
-    const { status, configId, message } = JSON.parse(text ?? '{}');
+    const { status, configId, message } = JSON.parse(text);
     if (status !== 'success') return this.showForm(false);
     const configuration = JSON.parse(message);
     this.configId = configId;

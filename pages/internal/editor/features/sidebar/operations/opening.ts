@@ -43,7 +43,7 @@ export const projectOpeningOperations = {
     if (this.editor.isUnsaved && !qz_main.FILEMODE) void this.editor.saveProject();
   },
 
-  /** The row that was clicked has been pressed again, or another one. */
+  /** The row that was clicked has been pressed again, or something else. */
   stopOpening(): void {
     clearTimeout(this.timers.open);
     this.staying.abort();
@@ -145,6 +145,7 @@ export const projectOpeningOperations = {
     const targets = this.listing.createTargets();
     const wanted = gid ?? (this.currentGroupId === 'private' ? '' : this.currentGroupId);
     const target = (targets.find((each) => each.gid === wanted) ?? targets[1] ?? targets[0]) as ProjectPlace;
+    this.stopOpening();
     // The new board asks for its name first.
     const pause = this.passKeysOn();
     return this.leaveWith(async () => {
