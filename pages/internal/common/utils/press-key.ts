@@ -10,6 +10,9 @@ const isWithCtrl = (event: KeyboardEvent, keys: RegExp) => (event.ctrlKey || eve
 
 export const isPaste = (event: KeyboardEvent): boolean => isWithCtrl(event, /^v$/);
 
+/** Whether a key undoes, cuts or deletes. */
+export const takesAway = (event: KeyboardEvent): boolean => /^(Delete|Backspace)$/.test(event.key) || isWithCtrl(event, /^[xz]$/);
+
 /** Whether `pressKey` can do what the browser would. */
 export const canPressAgain = (event: KeyboardEvent): boolean => {
   const { key, ctrlKey, metaKey, altKey } = event;
@@ -48,12 +51,22 @@ export function keepPaste(event: ClipboardEvent): void {
   for (const file of given.files) data.items.add(file);
 }
 
+/** What a page must know of a key to press it, also another page. An event says nothing of AltGr to one that is made from it. */
+export const keyOf = (event: KeyboardEvent): KeyboardEventInit => {
+  const { key, code, location, repeat, ctrlKey, metaKey, altKey, shiftKey } = event;
+  return { key, code, location, repeat, ctrlKey, metaKey, altKey, shiftKey, modifierAltGraph: event.getModifierState('AltGraph') };
+};
+
+/** The same press once more. */
+export const keyAgain = (key: KeyboardEventInit, type = 'keydown'): KeyboardEvent =>
+  new KeyboardEvent(type, { ...key, bubbles: true, cancelable: true, composed: true });
+
 /** Presses a key as the browser would: what nobody takes for a command is typed. */
 export function pressKey(event: KeyboardEvent): void {
   const focused = focusedElement() ?? document.body;
-  const isFree = focused.dispatchEvent(new KeyboardEvent('keydown', event));
+  const isFree = focused.dispatchEvent(keyAgain(keyOf(event)));
   // The real release came before this press, so it is repeated.
-  focused.dispatchEvent(new KeyboardEvent('keyup', event));
+  focused.dispatchEvent(keyAgain(keyOf(event), 'keyup'));
   if (!isFree) return;
   const { key } = event;
   const data = pasted.get(event);

@@ -1,7 +1,7 @@
 import { focusedElement, isTextField } from './focus.ts';
 import { isWithinWords } from './in-words.ts';
 import { isForInputMethod } from './input-method.ts';
-import { canPressAgain } from './press-key.ts';
+import { canPressAgain, keyAgain, keyOf } from './press-key.ts';
 import { readStored, writeStored } from './storage.ts';
 
 const key = 'qzTypedAhead';
@@ -14,11 +14,6 @@ const isPlain = (event: KeyboardEvent) =>
 
 /** What a command or a letter is on the next page. Escape is for this one: it turns back. */
 const isForNext = (event: KeyboardEvent) => canPressAgain(event) && event.key !== 'Escape' && !event.repeat && !isForInputMethod(event);
-
-const written = (event: KeyboardEvent): KeyboardEventInit => {
-  const { key, code, ctrlKey, metaKey, altKey, shiftKey } = event;
-  return { key, code, ctrlKey, metaKey, altKey, shiftKey, modifierAltGraph: event.getModifierState('AltGraph') };
-};
 
 /**
  * Passes what is typed while this page closes on to the next one of the window. Its answer resolves when the user pauses, at once if they
@@ -34,7 +29,7 @@ export function typeAhead(lifetime: AbortSignal): () => Promise<void> {
     if (!isForNext(event) || isAnswer || isTextField(focused)) return;
     event.preventDefault();
     event.stopImmediatePropagation();
-    typed.push(written(event));
+    typed.push(keyOf(event));
     last = performance.now();
   };
   addEventListener('keydown', keep, { capture: true, signal: lifetime });
@@ -48,6 +43,6 @@ export function typeAhead(lifetime: AbortSignal): () => Promise<void> {
 export function takeTyped(isToo: (event: KeyboardEvent) => boolean = () => false): KeyboardEvent[] {
   const keys = readStored<KeyboardEventInit[]>(key, 'sessionStorage') ?? [];
   if (keys.length > 0) writeStored(key, null, 'sessionStorage');
-  const before = keys.map((each) => new KeyboardEvent('keydown', { ...each, bubbles: true, cancelable: true, composed: true }));
+  const before = keys.map((each) => keyAgain(each));
   return [...before, ...(globalThis.shellEarlyKeys ?? []).filter((event) => isPlain(event) || isToo(event))];
 }

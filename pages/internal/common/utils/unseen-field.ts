@@ -1,5 +1,6 @@
 import { focusedElement } from './focus.ts';
 import { isKeyDown, pressAnew } from './keys.ts';
+import { keyAgain } from './press-key.ts';
 
 interface Wishes {
   /** Whether a letter now begins a text, and is no command. */
@@ -114,8 +115,7 @@ function makeField(host: HTMLElement, { takesLetters, place }: Wishes): HTMLText
   return field;
 }
 
-const pressesOf = (words: string): KeyboardEvent[] =>
-  Array.from(words, (key) => new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true, composed: true }));
+const pressesOf = (words: string): KeyboardEvent[] => Array.from(words, (key) => keyAgain({ key }));
 
 /** A place for words over an element, as its host measures, which may be drawn at another size. They hide a line, and no more. */
 function boxOver(element: Element, host: HTMLElement): string {

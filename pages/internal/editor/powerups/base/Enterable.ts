@@ -2,6 +2,7 @@ import './powerups.css';
 import { html, nothing, render } from 'lit';
 import { type FontChoice, fontFamilyOf, loadFonts, quotedFamily } from '#common/fonts/local-fonts.ts';
 import { focusedElement } from '#common/utils/focus.ts';
+import { keyAgain, keyOf } from '#common/utils/press-key.ts';
 import { type Told, tellSelected } from '#common/widgets/tell-selected.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { inkOnPaper } from '#editor/components/base/control.ts';
@@ -278,7 +279,7 @@ export abstract class Enterable extends QZ_Component {
     presence.enter();
     if (!presence.isInUse || !this.selectAt(at)) return false;
     // The letter itself goes to the field that takes the focus now.
-    if (!ground.dispatchEvent(new KeyboardEvent(event.type, event))) event.preventDefault();
+    if (!ground.dispatchEvent(keyAgain(keyOf(event)))) event.preventDefault();
     return true;
   }
 
