@@ -2,7 +2,7 @@ import { focusedElement, isTextField, targetOf } from './focus.ts';
 import { keepKeysOfInputMethods } from './input-method.ts';
 import { isLetter } from './key-name.ts';
 import { doAllThatIsDue } from './next-frame.ts';
-import { canPressAgain, holdBack, isPaste, keepPaste, pressKey } from './press-key.ts';
+import { canPressAgain, holdBack, isPaste, keepPaste, keyAgain, keyOf, pressKey, takesAway } from './press-key.ts';
 
 /**
  * A key belongs to what the click or the key before it has opened, also when no frame has shown that yet, or its code is still loading.
@@ -26,7 +26,7 @@ export function startKeys(lifetime: AbortSignal): void {
     if (!event.isTrusted || focused === before || !focused) return;
     // The letter itself goes to what has the focus now; listeners hear of the key there.
     event.stopImmediatePropagation();
-    if (!focused.dispatchEvent(new KeyboardEvent(event.type, event))) event.preventDefault();
+    if (!focused.dispatchEvent(keyAgain(keyOf(event)))) event.preventDefault();
   };
   // Two listeners: between them, new fields take the focus that they ask for in a microtask.
   window.addEventListener('keydown', catchUp, options);
@@ -81,6 +81,8 @@ const waiting: ((isThere: boolean) => void)[] = [];
 
 /** In milliseconds. Whoever waits longer for code sees that nothing comes. */
 const longestWait = 3000;
+/** What keys have waited for long enough, though it may still come. */
+const late = new Error('It takes too long');
 
 /** Holds back what the user types while code loads that a click or a key has asked for, and gives it to what that opens. */
 export function keysWaitFor<Code>(loading: Promise<Code>): Promise<Code> {
@@ -108,22 +110,25 @@ export function holdKeysFor<Code>(loading: Promise<Code>, always = false): Promi
   };
   // What waits for the code goes on first, and opens the field that takes the keys.
   const endSoon = () => setTimeout(end);
-  const fail = () => {
-    if (!isOver && openings === 1) void leaveKeys(kept.splice(0));
+  const fail = (problem: unknown) => {
+    const isLast = !isOver && openings === 1;
+    if (isLast && problem !== late) void leaveKeys(kept.splice(0));
+    // Who has undone or deleted what is late means nothing that was there before. Once that comes, an undone step could not be redone.
+    while (isLast && kept[0] && takesAway(kept[0])) kept.shift();
     end(false);
   };
-  loading.then(endSoon, () => setTimeout(fail));
+  loading.then(endSoon, (problem) => setTimeout(fail, 0, problem));
   if (!always) setTimeout(end, longestWait);
   return loading;
 }
 
 /**
  * Something that the user has asked for is on its way to the place where they work. What they press next is meant for it, and waits: not for
- * long when it `isFetched`, as that can take minutes. Resolves when nothing waits for it any more, and rejects when it does not come.
+ * long when it `isFetched`, as that can take minutes. Resolves when it has come, and rejects when it does not, or late.
  */
 export function keysFollow(coming: Promise<unknown>, isFetched = false): Promise<unknown> {
-  const longest = new Promise((resolve) => setTimeout(resolve, longestWait));
-  return holdKeysFor(isFetched ? Promise.race([coming, longest]) : coming, true);
+  const inTime = () => Promise.race([coming, new Promise((_, reject) => setTimeout(reject, longestWait, late))]);
+  return holdKeysFor(isFetched ? inTime() : coming, true);
 }
 
 /** Does what a button or a menu is pressed for after what is on its way: at once when that is nothing, and never when it does not come. */
@@ -156,7 +161,7 @@ export const areKeysAwaited = (): boolean => openings > 0;
 /** Whether keys wait that were pressed already. */
 export const areKeysHeld = (): boolean => kept.length > 0;
 
-/** Resolves when everything that presses have opened is there, with false when the last of it could not come. */
+/** Resolves when everything that presses have opened is there, with false when the last of it could not come, or not yet. */
 export const allOpened = async (): Promise<boolean> => openings === 0 || new Promise((resolve) => waiting.push(resolve));
 
 /** Whether the user does this, be it that it has waited. */

@@ -1,5 +1,5 @@
 import { joinUnfinished } from '#common/unfinished.ts';
-import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
+import { copyToClipBoard4, pasteInto } from '#common/utils/clipboard.ts';
 import type { Point } from '#common/utils/geometry.ts';
 import { keysFollow } from '#common/utils/keys.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
@@ -121,11 +121,12 @@ export const copyingOperations = {
   /**
    * Something that the user has asked for is on its way to the page, be it a copy, a template or a revision. The keys that they press next wait
    * for it, and so do the next copy, and whoever saves, exports or closes the project. What `isFetched` can take minutes: it is not waited for
-   * so long.
+   * so long, and whoever closes the window then reads of the `loss`, if it has one.
    */
-  expect(coming: Promise<unknown>, isFetched = false): void {
-    // Where nothing has come, the keys are for nothing else.
-    const arriving = coming.then((answer) => (Array.isArray(answer) && answer.length === 0 ? Promise.reject() : answer));
+  expect(coming: Promise<unknown>, isFetched = false, loss = 'Something is still on its way to the page.'): void {
+    // Where nothing has come, as an empty list or its number tells, the keys are for nothing else.
+    const isNothing = (answer: unknown) => answer === 0 || (Array.isArray(answer) && answer.length === 0);
+    const arriving = coming.then((answer) => (isNothing(answer) ? Promise.reject() : answer));
     const over = keysFollow(arriving, isFetched).then(
       () => {},
       () => {},
@@ -134,7 +135,7 @@ export const copyingOperations = {
     this.adding = all;
     const end = new AbortController();
     // It may come long after the keys go on.
-    joinUnfinished({ store: () => all, loss: () => 'Something is still on its way to the page.' }, end.signal);
+    joinUnfinished({ store: () => all, loss: () => loss }, end.signal);
     void Promise.allSettled([coming, all]).then(() => end.abort());
     void all.then(() => {
       if (this.adding === all) this.adding = null;
@@ -227,7 +228,7 @@ export const copyingOperations = {
 } satisfies ThisType<EditManager>;
 
 /** Pastes by a menu, as the key does: whatever takes a paste hears of it. The system may refuse its clipboard; the window has its own. */
-export async function pasteFromSystem(editor: WritableEditor): Promise<void> {
+export async function pasteFromSystem(editor: WritableEditor, into = document.getElementById('qzclipboard')): Promise<void> {
   const clipboardData = new DataTransfer();
   const items = (await navigator.clipboard?.read().catch(() => [])) ?? [];
   for (const item of items) {
@@ -238,5 +239,5 @@ export async function pasteFromSystem(editor: WritableEditor): Promise<void> {
     }
   }
   if (editor.menuPlace) editor.currentMousePosition = editor.canvas.toWindow(editor.menuPlace, editor.SCALE);
-  document.getElementById('qzclipboard')?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  if (into) pasteInto(into, clipboardData);
 }

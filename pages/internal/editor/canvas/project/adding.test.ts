@@ -85,7 +85,8 @@ test('whoever begins to write while a template is on its way goes on writing', a
 test.each([
   { _: 'is undone by a key that is pressed before it has come', piece, expected: [1, 1, 1] },
   { _: 'that cannot come leaves the step before it', piece: 'torn', expected: [1, 1, 0] },
-])('a template $_', async ({ piece, expected }) => {
+  { _: 'for which keys wait no longer leaves that, too: it could not be redone any more', piece, takes: 3300, expected: [2, 2, 0] },
+])('a template $_', async ({ piece, takes = 0, expected }) => {
   const { editor, page } = await canvasAtHand(palette);
   await editor.createComponent('QZ_Rectangle2', 100, 100);
   let answer = () => {};
@@ -96,7 +97,7 @@ test.each([
   fakeService({ loadDBComponent: () => answering.then(() => ({ id: 't', name: 'Login', data })) });
   const coming = editor.loadDBComponent('t');
   await userEvent.keyboard('{Control>}z{/Control}');
-  answer();
+  setTimeout(answer, takes);
   await coming;
   await new Promise((resolve) => setTimeout(resolve, 50));
   expect([page.childComponents.size(), page.undo.length, page.redo.length]).toEqual(expected);

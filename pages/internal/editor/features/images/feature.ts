@@ -4,6 +4,7 @@ import type { EditorController } from '../../canvas/EditorController.ts';
 import type { QZ_ImageComp } from '../../components/pictures/QZ_ImageComp.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';
+import type { ImageController } from './ImageController.ts';
 
 const pictures = new Lazy('imageController', async () => (await import('./ImageController.ts')).ImageController);
 
@@ -61,7 +62,9 @@ function followDrops(editor: EditorController, controller: Lazy<'imageController
     if (event.type !== 'drop' || !editor.isHandlingPointer) return;
     const [files, entry] = [[...data.files], data.getData(draggedPicture)];
     const [at, target] = [editor.canvas.toPage({ clientX, clientY }, editor.SCALE), editor.loadedComponentAt(event)];
-    controller.run((library) => (entry ? library.dropEntry(entry, at, target) : library.handleEditorPageFileDrop(files, at, target)))();
+    bring(editor, controller, (library) =>
+      entry ? library.dropEntry(entry, at, target) : library.handleEditorPageFileDrop(files, at, target),
+    );
   };
   for (const type of ['dragover', 'drop'] as const) editor.canvas.holder.addEventListener(type, follow, { signal: editor.lifetime });
 }
@@ -74,8 +77,14 @@ function followPastes(editor: EditorController, controller: Lazy<'imageControlle
     if (files.length === 0 || hasCells || !editor.hasKeys || isTextField(targetOf(event))) return;
     // The canvas would paste the components that it copied last.
     event.stopPropagation();
-    const coming = controller.load().then((library) => library?.pasteFiles(files));
-    editor.editManager.expect(coming, true);
+    bring(editor, controller, (library) => library.pasteFiles(files));
   };
   addEventListener('paste', paste, { capture: true, signal: editor.lifetime });
+}
+
+/** The keys that are pressed next are for what comes. An upload tells by itself of what would be lost. */
+function bring(editor: EditorController, controller: Lazy<'imageController'>, place: (library: ImageController) => Promise<unknown>): void {
+  const coming = controller.load().then((library) => (library ? place(library) : 0));
+  editor.editManager.expect(coming, true, '');
+  coming.catch(reportError);
 }

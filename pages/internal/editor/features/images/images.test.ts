@@ -1,5 +1,6 @@
 import '#styles/index.css';
 import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { mediaRefusal } from '#common/media/media-file.ts';
 import { getImagePointScale, readPictureFile } from '#common/media/picture-file.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
@@ -98,6 +99,33 @@ test('on the page of a phone a screenshot is as wide as that, wherever it is dro
     [60, 90, 40, 20],
     [0, 130, 320, 20],
   ]);
+});
+
+test.each([
+  ['dropped', (dataTransfer: DataTransfer) => new DragEvent('drop', { dataTransfer, clientX: 300, clientY: 300, bubbles: true })],
+  ['pasted', (clipboardData: DataTransfer) => new ClipboardEvent('paste', { clipboardData, bubbles: true })],
+])('who undoes a %s picture before it is stored undoes no other step, also where it cannot be', async (_, bring) => {
+  const storing: ((problem?: Error) => void)[] = [];
+  const add = () => new Promise<void>((resolve, reject) => storing.unshift((problem) => (problem ? reject(problem) : resolve())));
+  const { editor, page } = await openLibrary({ add });
+  await editor.createComponent('QZ_Rectangle2', 100, 100);
+  const data = new DataTransfer();
+  data.items.add(await png('one'));
+  const bringAndUndo = async (count: number) => {
+    editor.canvas.holder.dispatchEvent(bring(data));
+    await userEvent.keyboard('{Control>}z{/Control}');
+    await expect.poll(() => storing.length).toBe(count);
+  };
+  const steps = () => [page.childComponents.size(), page.undo.length, page.redo.length];
+  await bringAndUndo(1);
+  storing[0]?.();
+  await expect.poll(steps).toEqual([1, 1, 1]);
+  await bringAndUndo(2);
+  storing[0]?.(new Error('Cut off'));
+  expect(await dismissAlert()).toBe('Cut off');
+  await editor.editManager.adding;
+  await nextFrame();
+  expect(steps()).toEqual([1, 1, 1]);
 });
 
 /** A service that is never done. */

@@ -74,7 +74,11 @@ export const imagePlacingOperations = {
         row.x = this.cornerOnPage({ x: row.left, y: 0 }, width).x;
         row.down = row.bottom + gap - corner.y;
       }
-      if (page !== this.editor.page || this.fillEmptyBox(target, stored.image, { x: row.x, y: at.y })) continue;
+      if (page !== this.editor.page) continue;
+      if (this.fillEmptyBox(target, stored.image, { x: row.x, y: at.y })) {
+        count++;
+        continue;
+      }
       const placed = await this.placeEntry(stored.image, { x: row.x, y: corner.y + row.down }, { ...stored, pointScale });
       if (!placed) continue;
       row.x += placed.width + gap;

@@ -2,6 +2,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { QZ_Revision } from '#common/records/QZ_Revision.ts';
 import { lossesNow } from '#common/unfinished.ts';
+import { allOpened } from '#common/utils/keys.ts';
 import { endNotice, shownNotice } from '#common/widgets/notice.ts';
 import type { Pin } from '../../components/pins/Pin.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
@@ -163,7 +164,7 @@ test('whoever leaves before a revision is restored is asked, or reads on the oth
   await editor.createComponent('QZ_Circle2', 0, 0);
   const { load, keep } = revisions;
   const goAway = async () => {
-    expect(lossesNow()).toEqual(['The revision is not restored yet.']);
+    await expect.poll(lossesNow).toEqual(['The revision is not restored yet.']);
     await editor.viewPage(pageOf('b'));
   };
   const ways = [
@@ -174,7 +175,8 @@ test('whoever leaves before a revision is restored is asked, or reads on the oth
     await editor.viewPage(pageOf('a'));
     endNotice(shownNotice());
     await revisions.restoreRevision.call(Object.assign(revisions, way));
-    expect([shownNotice(), lossesNow()]).toEqual([expect.stringContaining('was not restored'), []]);
+    expect(shownNotice()).toContain('was not restored');
+    await expect.poll(lossesNow).toEqual([]);
     await editor.viewPage(pageOf('a'));
     expect(kinds()).toEqual(['QZ_Rectangle2', 'QZ_Circle2']);
   }
@@ -236,12 +238,18 @@ test('people keep what they have said since: a revision brings back the content,
   await expect.poll(() => document.body.textContent).toContain('2 comments on what it does not have');
 });
 
-test.each(['', 'rubbish', '<html><body>Not found</body></html>'])('a revision that reads "%s" does not empty the page', async (text) => {
-  const { revisions, kept, id, kinds } = await open();
-  Object.assign(kept.get(id) ?? {}, { text });
-  await Promise.all([revisions.restoreRevision(), pressInDialog('OK')]);
-  expect(kinds()).toEqual(['QZ_Rectangle2']);
-});
+test.each(['', 'rubbish', '<html><body>Not found</body></html>'])(
+  'a revision that reads "%s" neither empties the page nor has the step before it undone in its place',
+  async (text) => {
+    const { revisions, kept, id, kinds } = await open();
+    Object.assign(kept.get(id) ?? {}, { text });
+    const restoring = revisions.restoreRevision();
+    QZ_ChangeManager.replaySoon('undo');
+    await Promise.all([restoring, pressInDialog('OK')]);
+    await allOpened();
+    expect(kinds()).toEqual(['QZ_Rectangle2']);
+  },
+);
 
 test('a note and a deletion that are not stored do not show', async () => {
   const { revisions } = await open();

@@ -1,6 +1,5 @@
 import { problemText, tellProblem } from '#common/problems.ts';
 import type { QZ_Revision } from '#common/records/QZ_Revision.ts';
-import { joinUnfinished } from '#common/unfinished.ts';
 import { counted } from '#common/utils/amounts.ts';
 import { giveWay } from '#common/utils/next-frame.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
@@ -35,26 +34,18 @@ export const usingOperations = {
   async restoreRevision(): Promise<void> {
     const revision = this.chosen();
     if (!revision || !this.editor.isEditing) return;
-    const ended = new AbortController();
-    joinUnfinished({ loss: () => 'The revision is not restored yet.' }, ended.signal);
-    try {
-      const restoring = this.restore(revision);
-      this.editor.editManager.expect(restoring, true);
-      await restoring;
-    } catch (error) {
-      tellProblem(error);
-    } finally {
-      ended.abort();
-    }
+    const restoring = this.restore(revision);
+    this.editor.editManager.expect(restoring.then(Number), true, 'The revision is not restored yet.');
+    await restoring.catch(tellProblem);
   },
 
-  async restore(revision: QZ_Revision): Promise<void> {
+  /** False when the page stays as it is, which the user is told. */
+  async restore(revision: QZ_Revision): Promise<boolean> {
     const { editor } = this;
     const earlier = await this.load(revision);
-    if (!earlier) return;
     const { page } = editor;
-    if (page?.eid !== revision.pageid) return tellLeft();
-    if (!admitsDrawing(editor)) return;
+    if (earlier && page?.eid !== revision.pageid) tellLeft();
+    if (!earlier || page?.eid !== revision.pageid || !admitsDrawing(editor)) return false;
     editor.putToolsDown();
     await writeAhead(page);
     // As if made by hand: automatic ones give way to newer ones.
@@ -66,6 +57,7 @@ export const usingOperations = {
     else if (editor.page !== page) tellLeft();
     // A co-editor may have taken the page meanwhile.
     else admitsDrawing(editor);
+    return lost !== undefined;
   },
 
   async saveRevisionAsPage(): Promise<void> {
