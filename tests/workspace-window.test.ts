@@ -40,12 +40,14 @@ test('what is typed before any script of a new board has come is its name', asyn
     await wait(3500);
     await route.continue();
   });
+  await page.evaluate(() => navigator.clipboard.writeText(' Q3'));
   const asked = page.waitForRequest(isNext);
   await page.getByRole('button', { name: 'New board', exact: true }).click();
   await asked;
   // A page without any element hears of no key.
   await page.waitForFunction(() => document.body !== null);
-  await page.keyboard.type('Ideas for Q3');
+  await page.keyboard.type('Ideas for');
+  await page.keyboard.press('Control+v');
   // Longer than what is pressed waits for a page that asks for nothing.
   await wait(1200);
   send();

@@ -7,7 +7,7 @@ import { canPressAgain, holdBack, isPaste, lacksPaste, pressKey } from '#common/
 import { takeTyped } from '#common/utils/typed-ahead.ts';
 import { restUntilPause } from '#common/widgets/lost-words.ts';
 import type { EditorController } from '../EditorController.ts';
-import { canvasCommands } from './canvas-commands.ts';
+import { pasteFromSystem } from '../edit/copying.ts';
 
 /** In milliseconds. What was pressed before such a pause is over: by then the window says that it loads. */
 const pause = 1000;
@@ -88,7 +88,7 @@ export function keepEarlyPresses(editor: EditorController, asksForWords = false)
       await Promise.resolve();
       if (next) pressAsUser(() => (next instanceof KeyboardEvent ? pressKey(next) : pointAgain(next)));
       // It was pressed before any script could hear what the browser pastes.
-      if (next instanceof KeyboardEvent && lacksPaste(next)) await canvasCommands.paste.run(editor);
+      if (next instanceof KeyboardEvent && lacksPaste(next)) await pasteFromSystem(editor, openField());
       await (next ? allOpened() : nextFrame());
     }
     isGiving = false;
@@ -138,6 +138,12 @@ const isSearch = (event: KeyboardEvent): boolean => keyName(event) === 'Ctrl+f';
 function pointAgain(event: PointerEvent | MouseEvent): void {
   const target = document.elementFromPoint(event.clientX, event.clientY) ?? document.body;
   target.dispatchEvent(event instanceof PointerEvent ? new PointerEvent(event.type, event) : new MouseEvent(event.type, event));
+}
+
+/** The field that the keys before have opened, if there is one. */
+function openField(): HTMLElement | undefined {
+  const focused = focusedElement();
+  return isTextField(focused) ? focused : undefined;
 }
 
 const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
