@@ -300,7 +300,8 @@ export class Walk {
     this.place = undefined;
     const { page } = this;
     if (page && !page.isClosed() && !isNew) {
-      for (let i = 0; i < 5 && !this.isFresh; i++) await page.keyboard.press('Escape');
+      // What was pressed last may only now close the window.
+      for (let i = 0; i < 5 && !this.isFresh; i++) await page.keyboard.press('Escape').catch(() => {});
       // The browser itself takes the key for that, but not one that comes from a test.
       await page.evaluate(() => document.fullscreenElement && document.exitFullscreen()).catch(() => {});
       if (await isHere(page)) return page;
