@@ -4,6 +4,7 @@ import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts'
 import { siteMapEdits } from '#contract/records/SharingRecord.ts';
 import { makeProject, openEditor, rectangles } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
+import { provokeErrors } from './harness/page-errors.ts';
 import { shareApplication } from './harness/share-application.ts';
 
 /** The operations that lead out of the window, or end its test. */
@@ -80,6 +81,8 @@ const people = [
 test.each(people)('whatever $who calls, nothing changes that is not theirs to change', async (person) => {
   const { role, canChangeSiteMap } = { role: undefined, canChangeSiteMap: false, ...person };
   const app = await shareApplication();
+  // Called with anything, much throws.
+  provokeErrors();
   const { user, project } = await makeProject(app, rectangles(2));
   const service = await app.service();
   const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);

@@ -22,6 +22,7 @@ import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { pressToClose } from './harness/close-window.ts';
 import { openNewFile } from './harness/open-file.ts';
 import { openWorkspace, shows } from './harness/open-workspace.ts';
+import { provokeErrors } from './harness/page-errors.ts';
 import { processesOf } from './harness/processes.ts';
 import { type Application, type ApplicationOptions, startApplication } from './harness/start-application.ts';
 
@@ -132,6 +133,7 @@ function leaveFirstPage(build: string): void {
 }
 
 test('a pack whose first page fails or is missing gives way to the shell in the same start, for good', async () => {
+  provokeErrors(/throwing\.js/);
   const publisher = await Publisher.start();
   const next = copyBuild(publisher, 'next');
   leaveFirstPage(next);

@@ -1,6 +1,7 @@
 import { once } from 'node:events';
 import { type Browser, type ConnectOverCDPOptions, type ConnectOverCDPTransport, chromium } from 'playwright';
 import { WebSocket } from 'ws';
+import { tellErrors } from './page-errors.ts';
 import { patience } from './patience.ts';
 import { type Message, Requests } from './Requests.ts';
 
@@ -28,5 +29,6 @@ export async function connectBrowser(port: number | string, options?: ConnectOve
   socket.on('close', () => setImmediate(() => transport.onclose?.()));
   const browser = await chromium.connectOverCDP(transport, { timeout: patience, ...options });
   for (const context of browser.contexts()) requests.watch(context);
+  tellErrors(browser.contexts());
   return browser;
 }
