@@ -48,3 +48,22 @@ test('thousands that are moved at once, and moved back or by others before the s
   await grace.reload();
   await expect.poll(() => places(grace)).toBe(moved);
 });
+
+test('hundreds that are duplicated, deleted and brought back at once are the same for everybody', async () => {
+  const { ada, grace } = await openTogether('Editor', rectangles(600));
+  const texts = (page: Page) =>
+    page.evaluate(() => qz_main.editorController?.page?.childComponents.data.map(({ e2xml }) => e2xml.formXML()).join());
+  const size = (page: Page) => page.evaluate(() => qz_main.editorController?.page?.childComponents.size());
+  await ada.keyboard.press('Control+a');
+  await ada.keyboard.press('Control+d');
+  await expect.poll(() => size(grace)).toBe(1200);
+  await ada.keyboard.press('ArrowRight');
+  await expectSame(ada, grace, texts);
+  await ada.keyboard.press('Control+a');
+  await ada.keyboard.press('Delete');
+  await expect.poll(() => size(grace)).toBe(0);
+  await ada.keyboard.press('Control+z');
+  await ada.keyboard.press('ArrowDown');
+  await expect.poll(() => size(grace)).toBe(1200);
+  await expectSame(ada, grace, texts);
+});
