@@ -21,7 +21,7 @@ const edits: readonly (readonly [keys: readonly string[], undos: number])[] = [
 
 /**
  * The longest time for which the window stands still while all 3,000 things of a team's board are selected, dragged, changed, copied and taken
- * away. It takes 120 to 130 ms.
+ * away. It takes about 70 ms.
  */
 export default {
   limit: 1.6,
