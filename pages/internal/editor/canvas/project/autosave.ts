@@ -119,8 +119,7 @@ export const autoSaveOperations = {
 
 /** What another program has put into the file stays until the user has chosen; the draft has the rest. */
 async function saveByTimer(editor: EditorController): Promise<void> {
-  if ((await qz_main.fileController?.isOurs()) === false) return;
-  await editor.saveProject();
+  if ((await qz_main.fileController?.isOurs()) !== false) editor.saveUnasked();
 }
 
 async function saveByItself(editor: WritableEditor): Promise<void> {

@@ -145,6 +145,13 @@ test('a page gets its picture in a pause, and after a minute also while somebody
   expect([await countAfter(3), await countAfter(8)]).toEqual([0, 1]);
   await vi.advanceTimersByTimeAsync(10_000);
   expect(requestPictures).toHaveBeenCalledTimes(2);
+  // A save by timer tells of no pause.
+  QZ_ChangeManager.CHANGED(true);
+  editor.renewPictures(['a'], false);
+  editor.autoSaveFunc();
+  await vi.advanceTimersByTimeAsync(6000);
+  await editor.saving;
+  expect([requestPictures.mock.calls.length, QZ_ChangeManager.getCHANGED()]).toEqual([2, false]);
 });
 
 test('a list of pages that could not be saved at once is saved a few seconds later', async () => {

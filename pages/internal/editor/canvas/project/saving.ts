@@ -15,17 +15,18 @@ const retryTime = 5000;
 export const pageSavingOperations = {
   /**
    * Saves the changed pages; `force` does so in every role. A save that is asked for while another runs follows it.
-   * False when something could not be saved, or when the user names no file for it: that stays changed and is tried again.
+   * False when something could not be saved, or when the user names no file for it: that stays changed and is tried again. Unless the user
+   * `isAsking`, new pictures wait for a pause.
    */
-  saveProject(_page: null = null, force = false): Promise<boolean> {
+  saveProject(_page: null = null, force = false, isAsking = true): Promise<boolean> {
     if (qz_main.SUGGESTMODE || !(this.EDITOR || force)) return Promise.resolve(true);
-    this.saving = this.saving.then(() => runSavePass(this));
+    this.saving = this.saving.then(() => runSavePass(this, false, isAsking));
     return this.saving;
   },
 
   /** Saves after what is worth it, though nobody has asked for it: a user who works in a file without a name is not asked for one. */
   saveUnasked(): void {
-    if (!qz_main.fileController?.isUnsavedProject) void this.saveProject();
+    if (!qz_main.fileController?.isUnsavedProject) void this.saveProject(null, false, false);
   },
 
   /** The user asks for it, in whatever they are doing. What only they can finish is named. */
@@ -149,7 +150,7 @@ export const pageSavingOperations = {
  * Saves all that has changed. With `isQuiet` nobody has asked for it: what a co-editor's change has crossed is tried again before the
  * user is told.
  */
-export async function runSavePass(editor: WritableEditor, isQuiet = false): Promise<boolean> {
+export async function runSavePass(editor: WritableEditor, isQuiet = false, isAsking = !isQuiet): Promise<boolean> {
   await Promise.all(editor.changedPages.map(writeAhead));
   const changed = editor.changedPages;
   const { arePicturesOutdated } = editor;
@@ -164,7 +165,7 @@ export async function runSavePass(editor: WritableEditor, isQuiet = false): Prom
   if (isProblem && editor.failedSaves === 0) tellFailure(editor.savingProblem);
   editor.failedSaves = isProblem ? editor.failedSaves + 1 : 0;
   if (!isTreeSaved) editor.arePicturesOutdated ||= arePicturesOutdated;
-  editor.snapScreenshot(saved, arePicturesOutdated && isTreeSaved, !isQuiet);
+  editor.snapScreenshot(saved, arePicturesOutdated && isTreeSaved, isAsking);
   withoutChange(QZ_PagePool.getPages().data, () => {
     for (const page of changed) if (!saved.includes(page)) page.changed = true;
     // The user may have gone on editing while the pages travelled, on any page.
