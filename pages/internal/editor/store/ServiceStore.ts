@@ -44,7 +44,7 @@ export class ServiceStore implements ProjectStore {
 
   private takesPictures = false;
   private takesCompressed = false;
-  /** The long text that was sent last: it may go out again, or into a revision. */
+  /** The long text that was sent or came last: it may go out again, or into a revision, and one that was looked at is restored. */
   private packed = { text: '', compressedData: '' };
   /** The page that came with the project. */
   private ahead: OpenPageRecord | null | undefined;
@@ -88,19 +88,19 @@ export class ServiceStore implements ProjectStore {
     if (ahead?.eid === eid && ahead.isPart) return this.askForPage(eid, null);
     // By the time that another page is opened, what came of it would be outdated.
     this.ahead = undefined;
-    return ahead?.eid === eid ? unpacked(ahead) : this.askForPage(eid, null);
+    return ahead?.eid === eid ? this.unpack(ahead) : this.askForPage(eid, null);
   }
 
   async takePart(eid: string): Promise<string | undefined> {
     const { ahead } = this;
     if (ahead?.eid !== eid || !ahead.isPart) return undefined;
     this.ahead = undefined;
-    return (await unpacked(ahead)).data;
+    return (await this.unpack(ahead)).data;
   }
 
   private async askForPage(eid: string, revision: string | null): Promise<StoredPage | null> {
     const page = await QZ_ProjectManager.getPageData(user(), this.id, this.company, eid, qz_main.PUBLIC ?? false, revision, true, true);
-    return page && unpacked(page);
+    return page && this.unpack(page);
   }
 
   async savePage({ eid, pageName }: QZ_Page, text: string): Promise<Date> {
@@ -117,6 +117,12 @@ export class ServiceStore implements ProjectStore {
     if (!this.takesCompressed || text.length < long) return { data: text };
     if (this.packed.text !== text) this.packed = { text, compressedData: await compress(text) };
     return { data: '', compressedData: this.packed.compressedData };
+  }
+
+  private async unpack({ compressedData, ...page }: OpenPageRecord): Promise<StoredPage> {
+    if (!compressedData) return page;
+    if (this.packed.compressedData !== compressedData) this.packed = { text: await decompressedText({ compressedData }), compressedData };
+    return { ...page, data: this.packed.text };
   }
 
   deletePage(eid: string, name: string): Promise<void> {
@@ -175,10 +181,6 @@ const user = QZ_UserSession.getUser;
 
 /** The service needs the ids alone, and takes no request as long as the texts of a full trash. */
 const withoutText = (page: DeletedPage): DeletedPage => ({ ...page, data: '' });
-
-async function unpacked({ compressedData, ...page }: OpenPageRecord): Promise<StoredPage> {
-  return compressedData ? { ...page, data: await decompressedText({ compressedData }) } : page;
-}
 
 /** Only a service that numbers edits can tell what a text lacks. */
 const told = (position?: SavedPosition) => (qz_main.rtc?.isNumbered ? { position } : {});

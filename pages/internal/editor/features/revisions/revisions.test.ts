@@ -191,7 +191,10 @@ test('a large revision that cannot be written leaves the page as it is, and open
   };
   revisions.load = async (revision) => {
     const page = await load(revision);
-    Object.assign(page?.childComponents.data[0]?.e2xml ?? {}, { formXML });
+    const [first] = page?.childComponents.data ?? [];
+    // As with one that gets comments: what was read is no longer what it holds.
+    if (page) page.changes++;
+    Object.assign(first?.e2xml ?? {}, { formXML });
     return page;
   };
   await revisions.restoreRevision();

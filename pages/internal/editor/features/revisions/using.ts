@@ -5,10 +5,11 @@ import { giveWay } from '#common/utils/next-frame.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { alert } from '#common/widgets/questions.ts';
+import { readVersion } from '../../canvas/project/versions.ts';
 import { admitsDrawing } from '../../generating/obstacle.ts';
-import { QZ_Page } from '../../model/QZ_Page.ts';
-import { isReadable, loadPage } from '../../model/saved/load-page.ts';
-import { writeAhead } from '../../model/saved/written-page.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
+import { isReadable } from '../../model/saved/load-page.ts';
+import { isAsWritten, keepForm, writeAhead } from '../../model/saved/written-page.ts';
 import type { RevisionController } from './RevisionController.ts';
 import { RevisionPreview } from './RevisionPreview.ts';
 
@@ -77,8 +78,9 @@ export const usingOperations = {
       if (!text || !isReadable(text)) throw new Error('This revision is damaged and cannot be read.');
       // That alone has taken as long as to read some of it.
       await giveWay();
-      const page = Object.assign(new QZ_Page(), { eid: revision.id });
-      await loadPage(page, text);
+      const page = await readVersion(text, revision.pageid);
+      // To restore it would else take another text as long.
+      if (isAsWritten(page, text)) keepForm(page, text);
       return page;
     } catch (error) {
       void alert(problemText(error));

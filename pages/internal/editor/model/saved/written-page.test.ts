@@ -2,7 +2,9 @@ import { expect, test, vi } from 'vitest';
 import type { QZ_Rectangle2 } from '../../components/shapes/QZ_Rectangle2.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { QZ_ChangeManager } from '../QZ_ChangeManager.ts';
-import { formOf } from './written-page.ts';
+import { QZ_Page } from '../QZ_Page.ts';
+import { loadPage } from './load-page.ts';
+import { formOf, isAsWritten } from './written-page.ts';
 
 const rectangle = (id: number) => `<component type="QZ_Rectangle2" eid="r${id}" cid="r${id}"><settings></settings></component>`;
 const many = Array.from({ length: 1200 }, (_, id) => rectangle(id)).join('');
@@ -42,4 +44,17 @@ test('a large page that got other content has the text of that under its own id,
   expect(text).toMatch(/eid="a" w="900".*name="Both"/s);
   QZ_ChangeManager.edit([page.getComponentByCID('r7') as QZ_Rectangle2], (it) => Object.assign(it ?? {}, { text: 'Two' }));
   expect(formOf(page)).toContain('>Two<');
+});
+
+test.each([
+  ['as it is written now', rectangle(1) + rectangle(2), true],
+  ['with a group among its components', `${rectangle(1)}<qzgroup id="g" name="Both"></qzgroup>`, false],
+  ['with an id that two have', rectangle(1) + rectangle(1), false],
+  ['with a component that has no id', rectangle(1) + rectangle(2).replace(' cid="r2"', ''), false],
+  ['with one component in another', rectangle(1).replace('</component>', `${rectangle(2)}</component>`), false],
+])('a stored text %s', async (_name, components, expected) => {
+  const text = `<component type="Page"><settings></settings><children>${components}</children></component>`;
+  const page = new QZ_Page();
+  await loadPage(page, text);
+  expect(isAsWritten(page, text)).toBe(expected);
 });

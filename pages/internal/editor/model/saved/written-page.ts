@@ -1,4 +1,5 @@
 import { giveWay, takeTurns } from '#common/utils/next-frame.ts';
+import { componentIds, componentStarts } from '#contract/page-outline.ts';
 import { isGestureUnderWay } from '#stage/run-gesture.ts';
 import type { QZ_Page } from '../QZ_Page.ts';
 import { isPreviewing, withoutPreview } from '../undo/step.ts';
@@ -32,12 +33,25 @@ export function keepForm(page: QZ_Page, text: string): void {
   const [head = '', tail = ''] = writePage(page, [between]).split(between);
   // To copy a long text holds the window up, and so does each first look through the copy.
   const isSame = text.startsWith(head) && text.endsWith(tail);
-  const components = () => text.slice(text.indexOf(start) + start.length, text.lastIndexOf('</children>'));
+  const components = () => text.slice(text.indexOf(start) + start.length, text.lastIndexOf(end));
   written.set(page, { changes: page.changes, text: isSame ? text : head + components() + tail });
 }
 const start = '<children>';
+const end = '</children>';
 /** No stored text has this sign. */
 const between = '\0';
+
+/**
+ * Whether a text from which a page was read, and which another version may have written, has its components as this one would write them: each
+ * with an id of its own, and nothing else between them.
+ */
+export function isAsWritten(page: QZ_Page, text: string): boolean {
+  const [first = -1] = componentStarts(text);
+  const last = text.lastIndexOf(end);
+  const isAlone = text.slice(first - start.length, first) === start && text.slice(last - endOfComponent.length, last) === endOfComponent;
+  return isAlone && componentIds(text)?.size === page.childComponents.size();
+}
+const endOfComponent = '</component>';
 
 /**
  * Writes a large page in portions, between which the user is answered: `formOf` has it then. It waits for the end of a drag, which would
