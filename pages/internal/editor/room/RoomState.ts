@@ -30,8 +30,8 @@ export class RoomState {
   /** Somebody else has been here, or the service lacks work of an earlier window: from now on it gets every edit, before any saved text. */
   hadCompany = false;
   firstopen = false;
-  /** What this window has announced while it was not in the room, the oldest first. */
-  readonly unheard: [cmd: string, fields: object][] = [];
+  /** What this window has announced while it was not in the room, the oldest first. What `isForNow` ends with the next outage. */
+  unheard: { readonly cmd: string; readonly fields: object; readonly isForNow: boolean }[] = [];
 
   /** The connection was lost while the project was open. */
   socketDisconnected = false;

@@ -8,10 +8,12 @@ import { RoomController } from './RoomController.ts';
 async function openRoom() {
   const { editor } = await canvasAtHand();
   const told: string[] = [];
+  const timers: string[] = [];
   let answer: (reply: JoinReply) => void = () => {};
-  const emit = (event: string, given: { cmd: string; msg: string }, listener: typeof answer) => {
+  const emit = (event: string, given: { cmd: string; msg: string; data: { type: string } }, listener: typeof answer) => {
     if (event === 'adduser') answer = listener;
     if (given.cmd === 'addComment') told.push(given.msg);
+    if (given.cmd === 'timersync') timers.push(given.data.type);
   };
   const socket = { connected: false, emit, disconnect: () => (socket.connected = false) };
   const room = Object.assign(new RoomController(editor), { socket: socket as never, isNumbered: true });
@@ -25,7 +27,7 @@ async function openRoom() {
     socket.connected = false;
     room.handleDisconnect('transport close');
   };
-  return { room, told, comment, connect, cut, answer: (reply: JoinReply) => answer(reply) };
+  return { room, told, timers, comment, connect, cut, answer: (reply: JoinReply) => answer(reply) };
 }
 
 test('what is announced while a window is on its way into its room reaches the others once, in its order', async () => {
@@ -59,4 +61,18 @@ test('what a window has announced that is refused is told to nobody, also when i
   connect();
   answer({ role: 'Editor' });
   expect(told).toEqual([]);
+});
+
+test('a timer that was started before an outage, and stopped in it, does not start for all afterwards', async () => {
+  const { room, timers, connect, cut, answer } = await openRoom();
+  const control = (type: string) => room.timerSync({ type, timerObj: {} });
+  control('starttimer');
+  connect();
+  room.handleProjectLoaded();
+  cut();
+  control('stoptimer');
+  connect();
+  control('restarttimer');
+  answer({ role: 'Editor' });
+  expect(timers).toEqual(['restarttimer']);
 });

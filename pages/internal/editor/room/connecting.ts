@@ -95,7 +95,7 @@ export const connectingOperations = {
   },
 
   tellJoined(): void {
-    for (const [cmd, fields] of this.unheard.splice(0)) this.send(cmd, fields);
+    for (const { cmd, fields } of this.unheard.splice(0)) this.send(cmd, fields);
     if (!qz_main.PUBLIC) this.aiGetCredits();
     for (const { joined } of this.editor.features) joined?.(this.editor);
     if (qz_main.isBeginning) void renewWindowKey().catch(reportError);
@@ -162,6 +162,7 @@ export const connectingOperations = {
   handleOutage(): void {
     if (!this.newRealtime || !this.projectloaded || this.socketDisconnected) return;
     this.socketDisconnected = true;
+    this.unheard = this.unheard.filter(({ isForNow }) => !isForNow);
     if (this.own.size > 0) this.editor.keepDraftsSoon();
     this.keepKnown();
     // Over a short break one works on.
@@ -183,14 +184,14 @@ export const connectingOperations = {
   },
 
   /** Tells the others that something was stored: they look at it again. Until this window is in the room, that waits. */
-  announce(cmd: string, fields: object): void {
+  announce(cmd: string, fields: object, isForNow = false): void {
     if (this.isInRoom && this.unheard.length === 0) this.send(cmd, fields);
-    else this.unheard.push([cmd, fields]);
+    else this.unheard.push({ cmd, fields, isForNow });
   },
 
   /** Announces what begins or ends at this moment for all: after an outage that would come too late. */
   announceNow(cmd: string, fields: object): void {
-    if (!this.socketDisconnected) this.announce(cmd, fields);
+    if (!this.socketDisconnected) this.announce(cmd, fields, true);
   },
 
   /** Sends a command that shows something or asks for it, now or never. */

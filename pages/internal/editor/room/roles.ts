@@ -43,7 +43,7 @@ export const roleOperations = {
   /** The user has no right to the project any more. What the window shows stays, so that nothing vanishes under the user's eyes. */
   loseAccess(reason: string): void {
     this.refusal = reason;
-    this.unheard.length = 0;
+    this.unheard = [];
     // A save may have failed for it a moment before.
     if (shownNotice().startsWith(cannotSave)) endNotice(shownNotice());
     this.socket?.disconnect();

@@ -22,8 +22,8 @@ export const imagesWithoutPanel = (controller: Lazy<'imageController'>): Feature
   receivers: {
     addImage: refresh,
     refreshImageListing: refresh,
-    renameImage: ({ imageID, imageName }: { imageID: string; imageName: string }) =>
-      qz_main.imageController?.showRenamed(imageID, imageName),
+    // It may come late, and somebody else have given another name since.
+    renameImage: refresh,
     delImage: controller.run((library, { imageID }: { imageID: string }) => library.showDeleted(imageID)),
   },
   reconnected(editor) {

@@ -171,7 +171,9 @@ test('a picked picture covers the empty box, and the list follows co-editors', a
   stored.unshift(entry('photo'));
   hear('addImage');
   await expect.poll(names).toEqual(['photo.png', 'logo.png']);
-  hear('renameImage', { imageID: 'photo', imageName: 'Team' });
+  stored[0] = Object.assign(entry('photo'), { name: 'Team' });
+  hear('renameImage', { imageID: 'photo', imageName: 'An earlier name' });
+  await expect.poll(names).toEqual(['Team', 'logo.png']);
   hear('delImage', { imageID: 'logo' });
   await nextFrame();
   expect(names()).toEqual(['Team']);
