@@ -11,7 +11,7 @@ export function letJoin({ database, notices, rooms, spaces, projects }: Service,
   join();
   for (const { spaceId, projectId } of places) {
     const subject = new Subject(database, spaceId, projectId);
-    if (!subject.roleOf(username)) continue;
+    if (!subject.roleOf(username) || subject.isInTrash) continue;
     for (const userid of subject.everybody)
       notices.tell(userid, ({ user }) => ({
         ...(spaceId

@@ -1,3 +1,4 @@
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { QZ_Project } from '#common/records/QZ_Project.ts';
 import { closePopovers } from '#common/widgets/popover.ts';
 import type { Notice, NoticeProject } from '#contract/notices/channel.ts';
@@ -33,10 +34,16 @@ export function itemNotices(atelion: AtelionController): Receivers {
       items.changeItems((item) => item.id === id, { title, thumbnailURL, options, updateDate: new Date(updateDate ?? Date.now()) });
   });
   const drop = (project: NoticeProject) => items.dropItems(({ id }) => id === project.id);
+  const ofUser = (receive: (project: NoticeProject) => void) =>
+    about((project, { userObj }) => {
+      if (QZ_UserSession.isUser(userObj?.userid ?? '')) receive(project);
+    });
 
   return {
     atelionproject_add: about(add),
     atelionproject_copy: about(add),
+    ateliondefault_addcollaborator: ofUser(add),
+    ateliondefault_removecollaborator: ofUser(drop),
     atelion_addthirdpartyapp({ projects = [] }) {
       for (const project of projects) if (typeof project === 'object') add(project);
       const isHere = projects.some((project) => typeof project === 'object' && spaceOf(project.spaceId) === atelion.openSpace);

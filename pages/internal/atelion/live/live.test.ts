@@ -9,6 +9,8 @@ import { QZ_DashboardRTCController } from '#subjects/notices/QZ_DashboardRTCCont
 import { AtelionController } from '../AtelionController.ts';
 import { getProjectCounts } from '../side-bars/AtelionTrackController.ts';
 
+QZ_UserSession.setUser({ username: 'ada@example.com' } as never);
+
 /** In bytes: the service ends the line of a window that tells more at once. */
 const longestNotice = 4 * 2 ** 20;
 
@@ -36,6 +38,11 @@ function load() {
 const one = { id: 'one', spaceId: 'a', projectType: 'uidrawing' };
 const trashed = { cmd: 'atelionproject_delete', project: one };
 const moved = { cmd: 'atelionproject_move', project: { ...one, spaceId: 'b' }, fromSpaceId: 'a' };
+const shared = (change: string, userid: string) => ({
+  cmd: `ateliondefault_${change}collaborator`,
+  project: { id: 'new', spaceId: 'b', projectType: 'uidrawing' },
+  userObj: { userid },
+});
 const pinned = (type: string) => ({ cmd: 'atelionprojectpowerup_pagesync', projects: ['page'], spaceId: 'a', type });
 
 test.each<[string, (Partial<Notice> & { cmd: string })[], string]>([
@@ -52,6 +59,12 @@ test.each<[string, (Partial<Notice> & { cmd: string })[], string]>([
   ['an uninstalled power-up goes', [{ cmd: 'uninstall_powerup', powerupId: 'x', clientId: 'c' }], 'one,two,page|'],
   ['but not for another company', [{ cmd: 'uninstall_powerup', powerupId: 'x', clientId: 'd' }], 'one,two,page,poll|'],
   ['a workspace is listed once, in any letter case', [{ cmd: 'atelion_add', space: { id: 'A' } }], 'one,two,page,poll|'],
+  ['a board that is shared with the user comes', [shared('add', 'ada@example.com')], 'one,two,page,poll|new'],
+  [
+    'and goes with their share alone',
+    [shared('add', 'ada@example.com'), shared('remove', 'eve@example.com'), shared('remove', 'ada@example.com')],
+    'one,two,page,poll|',
+  ],
   ['a trashed workspace goes', [{ cmd: 'atelion_delete', space: { id: 'a' } }], ''],
 ])('%s', (_name, notices, counted) => {
   const { atelion, channel } = load();

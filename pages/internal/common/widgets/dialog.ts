@@ -38,6 +38,8 @@ export interface DialogOptions<Result> {
   isQuestion?: boolean;
   /** The dialog itself has the focus at first, and none of its buttons. */
   hasFocus?: boolean;
+  /** Ends the dialog, without an answer, when what it is about is over. */
+  until?: AbortSignal | undefined;
 }
 
 type Turn = Pick<Dialog<never>, 'isQuestion' | 'stays' | 'show' | 'close'>;
@@ -106,7 +108,7 @@ export class Dialog<Result> {
   }
 
   show(): void {
-    const { title, named = '', width, bar, loss, aside, save, hasFocus = false } = this.#options;
+    const { title, named = '', width, bar, loss, aside, save, hasFocus = false, until } = this.#options;
     if (loss || save) joinUnfinished({ ...(loss && { loss }), aside, save: save && (() => save(this)) }, this.lifetime);
     this.#element.className = bar ? 'qz-dialog is-full' : 'qz-dialog';
     this.#element.setAttribute('closedby', this.stays ? 'none' : this.#options.closesOutside ? 'any' : 'closerequest');
@@ -117,6 +119,7 @@ export class Dialog<Result> {
     this.#element.addEventListener('cancel', (event) => this.#cancel(event), { signal: this.lifetime });
     this.#element.addEventListener('keydown', (event) => this.#ignoreUnmeant(event), { signal: this.lifetime });
     this.#element.addEventListener('keydown', (event) => this.#pressMainButton(event), { signal: this.lifetime });
+    until?.addEventListener('abort', () => this.close(), { signal: this.lifetime });
     this.#draw();
     document.body.append(this.#element);
     this.#element.showModal();

@@ -24,6 +24,7 @@ interface ConfirmOptions extends QuestionOptions {
   danger?: boolean;
   refusal?: string;
   isUnasked?: boolean;
+  until?: AbortSignal;
 }
 
 /**
@@ -32,12 +33,13 @@ interface ConfirmOptions extends QuestionOptions {
  */
 export async function confirm(
   text: string,
-  { action = 'OK', refusal = 'Cancel', detail, danger = false, isUnasked = false }: ConfirmOptions = {},
+  { action = 'OK', refusal = 'Cancel', detail, danger = false, isUnasked = false, until }: ConfirmOptions = {},
 ): Promise<boolean> {
   const answer = await openDialog<boolean>({
     title: text,
     isQuestion: true,
     hasFocus: isUnasked && !danger,
+    until,
     width: 400,
     body: detail === undefined ? undefined : () => withQuotedNames(detail),
     footer: (dialog) =>

@@ -8,6 +8,7 @@ import { readStored, writeStored } from '#common/utils/storage.ts';
 import { isDialogOpen } from '#common/widgets/dialog.ts';
 import { alert, confirm } from '#common/widgets/questions.ts';
 import type { MemberLink } from '#contract/member-links.ts';
+import type { Notice } from '#contract/notices/channel.ts';
 import { type InvitationRecord, invitationSubject } from '#contract/records/SharingRecord.ts';
 import { wordsOfMail } from '../account/about-service.ts';
 import type { NoticeChannel } from '../notices/NoticeChannel.ts';
@@ -33,12 +34,19 @@ export function offerInvitations(
   lifetime: AbortSignal,
 ): void {
   const asked = new Set<string>();
+  /** Ends the question once the user has joined elsewhere, or nothing invites them any more. */
+  let answered = new AbortController();
   const leftForLater = () => readStored<Record<string, number>>(laterKey, 'sessionStorage') ?? {};
   const look = async () => {
     if (lifetime.aborted) return;
+    const { signal } = answered;
     const user = QZ_UserSession.getUser();
     const count = await QZ_UserManager.countInvitations(user).catch(() => undefined);
-    if (count === 0) alerts.leaveQuestion();
+    if (count === 0) {
+      answered.abort();
+      answered = new AbortController();
+      alerts.leaveQuestion();
+    }
     if (!count) return;
     if (isDialogOpen() || isWriting()) return void setTimeout(look, pause);
     const mail = await shell.findOwnMail(user.username, invitationSubject);
@@ -49,19 +57,22 @@ export function offerInvitations(
     const invitation = key ? await readInvitation(key) : undefined;
     const answer = async () => {
       if (!invitation) await tellOfMail(user.username);
-      if (!invitation || !(await ask(invitation, count))) return false;
+      if (!invitation || !(await ask(invitation, count, signal))) return false;
       await QZ_UserManager.acceptInvitation(user, key).then(() => open({ ...invitation, hash: '' }), tellProblem);
       return true;
     };
     const { [about]: before } = leftForLater();
-    if (before === undefined && (await answer())) return;
+    if (before === undefined && !signal.aborted && (await answer())) return;
+    if (signal.aborted) return;
     const time = before ?? Date.now();
     writeStored(laterKey, { ...leftForLater(), [about]: time }, 'sessionStorage');
     const logMessage = invitation ? `invites you to “${invitation.title}”` : somethingShared;
     alerts.leaveQuestion({ creatorName: invitation?.sender || 'Somebody', logMessage, createDate: new Date(time) }, answer);
   };
   addEventListener('focus', () => void look(), { signal: lifetime });
-  channel.follow({ invited: () => void look() }, lifetime);
+  const lookAfterJoining = ({ userObj }: Notice) => QZ_UserSession.isUser(userObj?.userid ?? '') && void look();
+  const joined = { atelion_addcollaborator: lookAfterJoining, ateliondefault_addcollaborator: lookAfterJoining };
+  channel.follow({ invited: () => void look(), ...joined }, lifetime);
   channel.onJoin((isAgain) => void (isAgain && look()), lifetime);
   void look();
 }
@@ -76,12 +87,13 @@ async function tellOfMail(username: string): Promise<void> {
   await alert(somethingShared, { detail: await wordsOfMail(sent, username, invitationSubject) });
 }
 
-function ask({ sender, title, kind, role, userid, hasSeat }: InvitationRecord, count: number): Promise<boolean> {
+function ask({ sender, title, kind, role, userid, hasSeat }: InvitationRecord, count: number, until: AbortSignal): Promise<boolean> {
   const others = count === 2 ? ' One more invitation comes with it.' : ` ${count - 1} more invitations come with it.`;
   return confirm(`${sender || 'Somebody'} invites you to “${title}”`, {
     detail: `You join the ${kind} as ${role}${hasSeat ? ', and its team' : ''}, with the address ${userid}.${count > 1 ? others : ''}`,
     action: 'Join',
     refusal: 'Not now',
     isUnasked: true,
+    until,
   });
 }

@@ -122,13 +122,14 @@ test('days are counted by the calendar, and another year is named', () => {
   expect(dayLabel(new Date(2025, 11, 31), now)).toContain('2025');
 });
 
-test('an invitation that is left for later waits among the alerts, with the next board too, and a new one comes', async () => {
+test('an invitation that is left for later waits among the alerts, with the next board too, and a new one comes until it is answered elsewhere', async () => {
   const read: (string | null)[] = [];
   let path = 'Plan';
+  let count = 1;
   const findOwnMail = vi.fn(async () => ({ path, text: `https://x.org/join?key=${path}` }));
   Object.assign(shell, { findOwnMail });
   vi.stubGlobal('fetch', async (address: string, { body }: RequestInit = {}) => {
-    if (body) return new Response(encodeValue([{ id: '0', result: 1 }]));
+    if (body) return new Response(encodeValue([{ id: '0', result: count }]));
     const title = new URL(address).searchParams.get('key');
     read.push(title);
     return Response.json({ title, sender: 'Ada', kind: 'board', role: 'Editor', userid: 'grace@x.org' });
@@ -165,6 +166,14 @@ test('an invitation that is left for later waits among the alerts, with the next
   await new Promise((resolve) => setTimeout(resolve, 300));
   expect(document.querySelector('dialog[open]')).toBeNull();
   await leaveForLater('Prices');
+  // The question ends with the answer that the user gives elsewhere.
+  path = 'Offers';
+  invite();
+  await expect.poll(() => document.querySelector('dialog[open]')?.textContent).toContain('“Offers”');
+  count = 0;
+  dispatchEvent(new Event('focus'));
+  await expect.poll(() => document.querySelector('dialog[open]')).toBeNull();
+  expect(leaveQuestion).toHaveBeenLastCalledWith();
   second.abort();
-  expect(read).toEqual(['Plan', 'Plan', 'Screens', 'Prices']);
+  expect(read).toEqual(['Plan', 'Plan', 'Screens', 'Prices', 'Offers']);
 });
