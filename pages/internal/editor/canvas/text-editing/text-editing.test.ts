@@ -341,6 +341,27 @@ test('the space before a word that a co-editor has just begun can be taken away,
   expect(text.text).toBe('Plans for spring');
 });
 
+test.each(['QZ_Text', 'QZ_Note2', 'QZ_DataGrid'])('one space parts the words of two who write at the same place of a %s', async (kind) => {
+  const { Component } = await loadKind(kind);
+  const written = Object.assign(new Component(), { eid: 'b', cid: 'b', text: '' }) as QZ_Text;
+  editor.page?.addComponent(written);
+  editor.selectItems([written]);
+  editor.editText();
+  const hear = (theirs: string) => {
+    written.e2xml.setProperty('text', theirs);
+    editor.followWriting();
+  };
+  await press('Plan ');
+  await expect.poll(() => written.text).toContain('Plan');
+  hear('Plan for spring');
+  await press('by Ada ');
+  await expect.poll(() => written.text).toBe('Plan by Ada for spring');
+  // The other takes back what they have written, with the space before it.
+  hear('Plan by Ada');
+  await press('now{Escape}');
+  expect(written.text).toBe('Plan by Ada now');
+});
+
 test('whoever types on in a text that a co-editor deletes chooses no tool by that', async () => {
   const draw = vi.spyOn(editor, 'drawThisComp');
   // On a busy machine the next letter would come after a pause, and be a tool.

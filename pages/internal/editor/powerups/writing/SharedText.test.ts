@@ -7,6 +7,7 @@ import { canvasAtHand } from '#editor/testing/canvas-at-hand.ts';
 import { randomNumbers } from '#editor/testing/random-edits.ts';
 import { RichView } from '../document/RichView.ts';
 import { SharedText, type WritingSurface, type WrittenComponent, withoutSigns } from './SharedText.ts';
+import { SourceEditor } from './SourceEditor.ts';
 
 /** The time passes as the tests say. */
 let now = 0;
@@ -194,6 +195,12 @@ function openRichText(source: string): RichView {
   return view;
 }
 
+const openCode = (source: string): SourceEditor => {
+  const editor = new SourceEditor(source, 'Code', {}, { noteWritten() {}, noteSelection() {}, takeFiles() {} });
+  editor.placeCaret();
+  return editor;
+};
+
 test.each<[string, string, string, (source: string) => Desk]>([
   ['markdown', 'QZ_Markdown2_ID', 'Plan ', (source) => new Paper(source, source.length)],
   ['rich text', 'QZ_Document_ID', '[{"insert":"Plan \\n"}]', openRichText],
@@ -217,6 +224,41 @@ test.each<[string, string, string, (source: string) => Desk]>([
   write(ada, 'da');
   exchange();
   expect(components.map(({ source }) => source)).toEqual(Array(2).fill(text.replace('Plan ', 'Plan grace ada')));
+});
+
+test.each<[string, string, (words: string) => string, (source: string) => Desk]>([
+  ['markdown', 'QZ_Markdown2_ID', (words) => words, (source) => new Paper(source, source.length)],
+  ['code', 'QZ_CodeBlock_ID', (words) => words, openCode],
+  ['rich text', 'QZ_Document_ID', (words) => JSON.stringify([{ insert: `${words}\n` }]), openRichText],
+])('one space parts the words of two who write at the same place of %s', async (_form, kind, sourceOf, open) => {
+  const {
+    components: [component, other],
+  } = await twoWindows(kind);
+  component.source = sourceOf('Plan ');
+  const desk = open(component.source);
+  const shared = new SharedText(component, desk);
+  const type = (words: string) => {
+    for (const letter of words) {
+      desk.type(letter);
+      shared.note();
+    }
+    now += pause;
+    shared.store();
+  };
+  const hear = (theirs: string) => {
+    other.source = sourceOf(theirs);
+    const [name] = component.mergedTexts;
+    component.e2xml.setProperty(name, Reflect.get(other, name));
+    shared.follow();
+  };
+  hear('Plan for spring');
+  type('by Ada ');
+  expect(component.source).toBe(sourceOf('Plan by Ada for spring'));
+  // The other takes back what they have written, with the space before it.
+  hear('Plan by Ada');
+  type('now');
+  expect(component.source).toBe(sourceOf('Plan by Ada now'));
+  shared.close();
 });
 
 test('two who write before the same word, letter by letter, leave it whole', async () => {
