@@ -27,6 +27,11 @@ test('what lies in view of a large page shows before the page is read, and what 
   });
   vi.spyOn(scheduler, 'postTask').mockReturnValue(reading);
   onTestFinished(() => void vi.restoreAllMocks());
+  const pictures = new Set<Node>();
+  const watch = new MutationObserver((changes) => {
+    for (const { addedNodes } of changes) for (const layer of addedNodes) pictures.add(layer);
+  });
+  watch.observe(editor.canvas.pages, { childList: true });
 
   const page = pageOf('large');
   const coming = editor.viewPage(page);
@@ -43,6 +48,8 @@ test('what lies in view of a large page shows before the page is read, and what 
   const { holder } = editor.canvas;
   holder.scrollBy({ top: 3000, behavior: 'instant' });
   await expect.poll(seen).toContain('r1020');
+  // One for each place, though the view has scrolled to the first one, too.
+  expect(pictures.size).toBe(2);
   const { scrollTop } = holder;
   await userEvent.keyboard('r');
   // Ten seconds pass, for which nobody would wait for a page that does not show.

@@ -1,9 +1,11 @@
+import type { Box } from '#common/utils/geometry.ts';
 import { afterPaint, giveWay, takeTurns } from '#common/utils/next-frame.ts';
 import { type PageOutline, pageOutlineOf } from '#contract/page-outline.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 import { pageLookOf } from '../../model/saved/copy-page.ts';
 import { loadPage } from '../../model/saved/load-page.ts';
+import { isSame } from '../../model/values.ts';
 import type { EditorController } from '../EditorController.ts';
 import { placeView } from '../view/fitting.ts';
 import { lightenAllInk } from '../view/ink.ts';
@@ -13,6 +15,8 @@ import type { WritableEditor } from '../WritableEditor.ts';
 const portion = 15;
 /** How many parts of an earlier one go at once. */
 const partsAtOnce = 10;
+/** What the last picture of a page shows of it, also while that is drawn. */
+const pictured = new WeakMap<PageOutline, Readonly<Box>>();
 
 /**
  * What lies in view of a large page shows long before all of it is read. It is a picture: nobody can touch it, and no one else knows of it.
@@ -38,10 +42,14 @@ export async function showGlimpse(editor: EditorController, page: QZ_Page, text:
   await afterPaint();
 }
 
-/** Whoever scrolls before the page has come sees what lies there. The texts of pages are long: only the page itself keeps its own, until then. */
+/**
+ * Whoever scrolls before the page has come sees what lies there. The view also scrolls as it takes its place, of which the first picture is drawn
+ * already. The texts of pages are long: only the page itself keeps its own, until then.
+ */
 export function followGlimpse(editor: EditorController): void {
   const follow = () => {
-    if (editor.page?.outline) void drawGlimpse(editor, editor.page, editor.page.outline);
+    const { page } = editor;
+    if (page?.outline && !isSame(pictured.get(page.outline), editor.areaAround(0))) void drawGlimpse(editor, page, page.outline);
   };
   editor.canvas.holder.addEventListener('scrollend', follow, { signal: editor.lifetime });
 }
@@ -61,6 +69,7 @@ export function endGlimpse(editor: WritableEditor): void {
 
 async function drawGlimpse(editor: WritableEditor, page: QZ_Page, outline: PageOutline): Promise<void> {
   const drawnArea = editor.areaAround(0);
+  pictured.set(outline, drawnArea);
   const glimpse = Object.assign(new QZ_Page(), { eid: page.eid, drawnArea });
   await loadPage(glimpse, outline.textWithin(drawnArea));
   await giveWay();
