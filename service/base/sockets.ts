@@ -1,7 +1,8 @@
-import type { Server as HttpServer } from 'node:http';
+import type { Server as HttpServer, IncomingMessage } from 'node:http';
 import type { Socket as Line } from 'node:net';
 import type { Duplex } from 'node:stream';
-import type { Server } from 'socket.io';
+import type { Server, Socket } from 'socket.io';
+import { type ServerOptions, type WebSocket, WebSocketServer } from 'ws';
 import { countValues, mostValues } from '#contract/plain-data.ts';
 import type { Service } from '../Service.ts';
 import type { Caller } from './Caller.ts';
@@ -9,6 +10,16 @@ import { largestBody } from './requests.ts';
 
 /** In bytes: what any window may have under way. */
 const usual = 2 ** 20;
+
+/** How many messages of a member's line are read at once, and then within a second. A window that comes back from an outage sends much. */
+const [mostAtOnce, pace] = [10_000, 1000];
+
+/** Reads one message of each line in turn, so that a line with thousands keeps nobody waiting. */
+export class InTurn extends WebSocketServer {
+  constructor(options: ServerOptions) {
+    super({ ...options, allowSynchronousEvents: false });
+  }
+}
 
 /** Limits how much a connection may send before it is admitted: as little as a request without a proof. */
 export function limitStrangers(server: Server): void {
@@ -30,6 +41,7 @@ export function limitMembers(server: Server, service: Service): void {
   server.on('connection', ({ conn, data }) => {
     if (followed.has(conn)) return;
     followed.add(conn);
+    keepPace(conn);
     const { socket: line } = conn.request;
     let [heard, waiting, leaving, held] = [line.bytesRead, 0, 0, 0];
     const count = () => {
@@ -54,6 +66,23 @@ export function limitMembers(server: Server, service: Service): void {
       leaving = 0;
       count();
     });
+  });
+}
+
+/**
+ * A line with more messages than that is read more slowly, and not cut: whoever changes thousands of things goes on working. What is not
+ * read stays with its sender.
+ */
+function keepPace(conn: Socket['conn']): void {
+  const { websocket } = conn.request as IncomingMessage & { websocket: WebSocket };
+  let [left, last] = [mostAtOnce, performance.now()];
+  conn.on('packet', () => {
+    const now = performance.now();
+    left = Math.min(mostAtOnce, left + ((now - last) / 1000) * pace) - 1;
+    last = now;
+    if (left >= 0 || websocket.isPaused) return;
+    websocket.pause();
+    setTimeout(() => websocket.resume(), (-left / pace) * 1000).unref();
   });
 }
 

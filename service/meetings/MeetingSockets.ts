@@ -4,9 +4,8 @@ import type { z } from 'zod';
 import { type MeetingNotices, type MeetingRequest, meetingRequests } from '#contract/rooms/signalling.ts';
 import { Caller } from '../base/Caller.ts';
 import { checkShape } from '../base/rights.ts';
-import { limitMembers, limitStrangers } from '../base/sockets.ts';
+import { InTurn, limitMembers, limitStrangers } from '../base/sockets.ts';
 import { Refusal } from '../Refusal.ts';
-import { MessageLimit } from '../rooms/MessageLimit.ts';
 import type { Service } from '../Service.ts';
 import { Meetings } from './Meetings.ts';
 import type { MeetingSocket } from './Participant.ts';
@@ -29,6 +28,7 @@ export class MeetingSockets {
       path: '/meeting.io',
       transports: ['websocket'],
       serveClient: false,
+      wsEngine: InTurn,
       pingInterval: 10_000,
       allowRequest: (request, answer) => void isAllowed(request).then((isKnown) => answer(null, isKnown)),
     });
@@ -62,10 +62,8 @@ export class MeetingSockets {
   }
 
   private listen(socket: MeetingSocket): void {
-    const limit = new MessageLimit();
     socket.onAny((name: string, ...values: unknown[]) => {
       const respond = typeof values.at(-1) === 'function' ? (values.pop() as (reply: unknown) => void) : () => {};
-      if (!limit.allows()) return void socket.disconnect(true);
       const refuse = (error: unknown) => {
         if (!(error instanceof Refusal)) this.service.report(`A meeting failed: ${(error as Error).stack}`);
         respond({ error: error instanceof Refusal ? error.message : 'failed' });

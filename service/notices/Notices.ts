@@ -7,10 +7,9 @@ import { Credits } from '../ai/Credits.ts';
 import { Runner } from '../automations/Runner.ts';
 import { Caller } from '../base/Caller.ts';
 import { checkShape } from '../base/rights.ts';
-import { limitMembers, limitStrangers } from '../base/sockets.ts';
+import { InTurn, limitMembers, limitStrangers } from '../base/sockets.ts';
 import { packsFor } from '../managers/packs/packs-for.ts';
 import { Refusal, sentenceOf } from '../Refusal.ts';
-import { MessageLimit } from '../rooms/MessageLimit.ts';
 import type { Service } from '../Service.ts';
 import { deliveriesOf } from './deliveries.ts';
 
@@ -36,6 +35,7 @@ export class Notices {
       path: noticePath,
       transports: ['websocket'],
       serveClient: false,
+      wsEngine: InTurn,
       maxHttpBufferSize: 4 * 2 ** 20,
       allowRequest: (request, answer) => void isAllowed(request).then((isKnown) => answer(null, isKnown)),
     });
@@ -72,12 +72,10 @@ export class Notices {
   }
 
   private listen(socket: NoticeSocket): void {
-    const limit = new MessageLimit();
     void socket.join(roomOf(socket.data.caller.user.username));
     socket.on('sendmsg', (given, answer) => {
       const respond = typeof answer === 'function' ? answer : () => {};
-      if (!limit.allows()) socket.disconnect(true);
-      const caller = socket.connected && this.callerOf(socket);
+      const caller = this.callerOf(socket);
       if (!caller) return;
       try {
         const question = questions.get(given?.cmd);

@@ -22,7 +22,7 @@ import { count, text } from '#contract/shapes.ts';
 import { Caller } from '../base/Caller.ts';
 import { iceServers } from '../base/ice-servers.ts';
 import { checkShape } from '../base/rights.ts';
-import { limitMembers, limitStrangers } from '../base/sockets.ts';
+import { InTurn, limitMembers, limitStrangers } from '../base/sockets.ts';
 import { isDiskFull, Later, NotSignedIn, Refusal, sentenceOf } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import { keepKnown, reachesRole, seesMembers } from '../store/members.ts';
@@ -31,14 +31,12 @@ import { askWindow } from './ask-window.ts';
 import { Beginnings } from './Beginnings.ts';
 import { checkWriter } from './commands.ts';
 import { isWithoutWhole } from './EditLog.ts';
-import { MessageLimit } from './MessageLimit.ts';
 import { changingRights, guardRights } from './rights-guard.ts';
 import { unpacked } from './unpacked.ts';
 import { Visitors } from './Visitors.ts';
 
 export interface RoomConnection {
   caller: Caller;
-  limit: MessageLimit;
   /** Empty until it has joined the room of a project. */
   projectId: string;
   /** What the user can do there, as the window knows it. */
@@ -78,6 +76,7 @@ export class Rooms {
     this.server = new Server(http, {
       transports: ['websocket'],
       serveClient: false,
+      wsEngine: InTurn,
       maxHttpBufferSize: largestMessage,
       allowRequest: (request, answer) => void isAllowed(request).then((isKnown) => answer(null, isKnown)),
     });
@@ -229,7 +228,6 @@ export class Rooms {
       if ([...this.server.sockets.sockets.values()].filter(isSame).length >= mostConnections) return new Error('rate_limited');
       socket.data = {
         caller,
-        limit: new MessageLimit(),
         projectId: '',
         right: { role: 'Reviewer' },
         sessionID: '',
@@ -248,10 +246,6 @@ export class Rooms {
     socket.emit('dataname', this.service.edits.dataName);
     // Each request that waits hears of the end of the connection.
     socket.setMaxListeners(0);
-    socket.use((_event, next) => {
-      if (socket.data.limit.allows()) next();
-      else socket.disconnect(true);
-    });
     socket.on('adduser', (name, answer) => {
       socket.data.willCatchUp = typeof answer === 'function';
       void reply(answer, () => this.join(socket, checkShape(text, name)));

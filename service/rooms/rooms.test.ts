@@ -17,7 +17,7 @@ const sharing = service.manager<QZ_AtelionShareManager>('QZ_AtelionShareManager'
 const ada = await service.signUp('ada@example.com');
 const grace = await service.signUp('grace@example.com');
 const options = { title: 'Together', projectType: 'uidrawing', drawingType: 'wireframe' };
-for (const id of ['shared', 'crowd', 'saved', 'other', 'reviewed']) await projects.create(ada, { id, ...options });
+for (const id of ['shared', 'crowd', 'busy', 'saved', 'other', 'reviewed']) await projects.create(ada, { id, ...options });
 
 type Client = Socket<ServerEvents, ClientEvents>;
 
@@ -493,6 +493,23 @@ test('what comes packed reaches the others whole, and what cannot be unpacked is
   expect(await send(gzipSync(components).toString('base64'))).toEqual({ seq: 1 });
   await vi.waitFor(() => expect(other.heard).toHaveLength(1), 30_000);
   expect(other.heard[0]?.changeobj).toEqual({ type: 'undoChange', components, currentGroupEdit: null });
+});
+
+test('a window that sends more than anybody needs stays connected, and what it does next arrives in its order', async () => {
+  const [one, two] = [await join(ada, 'crowd'), await join(ada, 'crowd')];
+  const answers = Array.from({ length: 14_000 }, () => one.socket.emitWithAck('timesync'));
+  const texts = ['first', 'second', 'third'];
+  await Promise.all([...answers, ...texts.map((text) => one.send(text))]);
+  await vi.waitFor(() => expect(two.heard.map(({ changeobj }) => Object(changeobj).propValue)).toEqual(texts), 30_000);
+});
+
+test('a call of somebody else does not wait for the thousands of edits of a window', async () => {
+  const { send } = await join(ada, 'busy');
+  const sent = Promise.all(Array.from({ length: 3000 }, (_each, index) => send(String(index))));
+  await spaces.searchPages(grace, 'anything');
+  expect(service.inside.edits.last('busy')).toBeLessThan(1500);
+  await sent;
+  expect(service.inside.edits.last('busy')).toBe(3000);
 });
 
 test('a signal reaches the user whom it names, with what its sender may really do', async () => {
