@@ -63,6 +63,8 @@ test('hundreds that are duplicated, deleted and brought back at once are the sam
   await ada.keyboard.press('Delete');
   await expect.poll(() => size(grace)).toBe(0);
   await ada.keyboard.press('Control+z');
+  // Before they are on their way, the line is cut.
+  await ada.evaluate(() => void qz_main.rtc?.socket?.io.engine.close());
   await ada.keyboard.press('ArrowDown');
   await expect.poll(() => size(grace)).toBe(1200);
   await expectSame(ada, grace, texts);

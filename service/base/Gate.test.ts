@@ -5,6 +5,7 @@ import { request } from 'node:http';
 import { syncBuiltinESMExports } from 'node:module';
 import { text } from 'node:stream/consumers';
 import { setTimeout as pause } from 'node:timers/promises';
+import { gzipSync } from 'node:zlib';
 import { io } from 'socket.io-client';
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import { newUsername } from '#contract/account-shapes.ts';
@@ -320,6 +321,28 @@ testForTeams('what is done in a room counts, and waits in its window where it is
   gate.keepRoomForText(folder, caller, 4 * 2 ** 30 - 2 ** 20);
   expect(await write('a'.repeat(2 ** 20))).toMatchObject({ failed: expect.stringContaining('kept in this window') });
   expect(await write('two')).toHaveProperty('seq');
+});
+
+testForTeams('what comes packed is unpacked only for who may send it, and counts each time as what it holds', async () => {
+  const { gate } = service.inside;
+  const [ivy, joe] = [await service.signUp('ivy@example.com'), await service.signUp('joe@example.com')];
+  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', ivy);
+  await projects.create(ivy, { id: 'packed', title: 'Packed', projectType: 'uidrawing', drawingType: 'wireframe' });
+  await projects.addCollaborator(ivy, 'packed', joe.username, 'Reviewer');
+  const size = 2 ** 24;
+  const packed = gzipSync(JSON.stringify([{ GROUP: true, GROUPID: 'a', title: 'a'.repeat(size) }])).toString('base64');
+  const send = async (user: UserRecord) => {
+    const socket = await joinRoom(user, 'packed');
+    const changeobj = { type: 'undoChange', packed, currentGroupEdit: null };
+    const signed = { document: 'page', writer: `${user.username}/s`, number: 1 };
+    return socket.emitWithAck('sendmsg', { cmd: 'changesync', sessionID: 's', pageid: 'page', changeobj, ...signed });
+  };
+  for (const user of [ivy, joe]) gate.admitPacked(Caller.find(service.inside, user) as Caller, 2 ** 28 - 2.5 * size);
+  expect(await send(ivy)).toHaveProperty('seq');
+  // The service has it already.
+  expect(await send(ivy)).toEqual({});
+  expect(await send(ivy)).toMatchObject({ failed: expect.stringContaining('kept in this window') });
+  for (let time = 0; time < 3; time++) expect(await send(joe)).toHaveProperty('refused');
 });
 
 testForTeams('what a member says in calls and chats counts, and a text that is replaced only by what it grows', async () => {

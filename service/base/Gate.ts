@@ -32,6 +32,8 @@ const lastRoom = 2 ** 30;
 const [ofNetwork, ofStrangers, ofMember, ofMembers] = [32, 256, 192, 512].map((size) => size * 2 ** 20) as [number, number, number, number];
 /** In bytes: what a member may upload within an hour, and how much text they may add: nobody who has brought films writes in vain. */
 const [mostUploads, mostText] = [4 * 2 ** 30, 4 * 2 ** 30];
+/** In bytes: what a member may have unpacked within a minute. A few kilobytes can hold a text that keeps the thread busy for a second. */
+const mostUnpacked = 2 ** 28;
 /** In bytes: a text up to this size is an edit, for which the last room is there. */
 export const smallText = 2 ** 20;
 /** In characters. */
@@ -54,6 +56,7 @@ export class Gate {
   readonly #contents;
   readonly #uploads = new Allowance(mostUploads, 60);
   readonly #texts = new Allowance(mostText, 60);
+  readonly #unpacked = new Allowance(mostUnpacked, 1);
   readonly #turns = inTurns(1, 5000);
   /** A guess counts as wrong until it is answered: of a class that signs in at once only these few do. */
   readonly #guessing = inTurns(4, 1000);
@@ -158,8 +161,14 @@ export class Gate {
     }
   }
 
+  /** An edit that comes packed waits in its window, too, where its sender has had very much unpacked just now, whatever became of that. */
+  admitPacked({ user }: Caller, size: number): void {
+    if (publicAddress && !this.#unpacked.take(user.username, size))
+      throw new Later('You have added very much within a minute. Your changes are kept in this window until they can be sent.');
+  }
+
   rename(username: string, newUsername: string): void {
-    for (const share of [this.#uploads, this.#texts]) share.rename(username, newUsername);
+    for (const share of [this.#uploads, this.#texts, this.#unpacked]) share.rename(username, newUsername);
   }
 
   /** `guess` answers nothing where it was wrong. Whoever was right here before does not suffer from what others of their network try. */

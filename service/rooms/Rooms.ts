@@ -313,7 +313,10 @@ export class Rooms {
     if (!command) throw new Refusal('The service does not know this message.');
     if (!Caller.find(this.service, caller.credentials)) throw new NotSignedIn();
     caller.project(projectId, command.role, { needs: command.needs });
-    const given = unpacked(sent);
+    const given = unpacked(sent, (size) => {
+      caller.project(projectId, 'Editor');
+      this.service.gate.admitPacked(caller, size);
+    });
     checkShape(command.shape, given);
     const { username, firstName, lastName } = caller.user;
     if ('sender' in given && !caller.isCalled(String(given.sender))) throw new Refusal('You can only write as yourself.');

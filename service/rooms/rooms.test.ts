@@ -493,6 +493,10 @@ test('what comes packed reaches the others whole, and what cannot be unpacked is
   expect(await send(gzipSync(components).toString('base64'))).toEqual({ seq: 1 });
   await vi.waitFor(() => expect(other.heard).toHaveLength(1), 30_000);
   expect(other.heard[0]?.changeobj).toEqual({ type: 'undoChange', components, currentGroupEdit: null });
+  // It ends as soon as it is longer than it says.
+  const longer = gzipSync(components);
+  longer.writeUInt32LE(components.length - 1, longer.length - 4);
+  expect(await send(longer.toString('base64'))).toHaveProperty('refused');
 });
 
 test('a window that sends more than anybody needs stays connected, and what it does next arrives in its order', async () => {

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { QZ_Ellipse2 } from '../components/shapes/QZ_Ellipse2.ts';
 import { QZ_Rectangle2 } from '../components/shapes/QZ_Rectangle2.ts';
+import { writesOf } from '../room/writes.ts';
 import { QZ_ChangeManager } from './QZ_ChangeManager.ts';
 import type { QZ_Component } from './QZ_Component.ts';
 import { QZ_Page } from './QZ_Page.ts';
@@ -176,6 +177,10 @@ test('hundreds that come at once are told of as they were then, whatever happens
   const added = Array.from({ length: 300 }, (_, index) => Object.assign(new QZ_Rectangle2(), { eid: `e${index}`, cid: `c${index}` }));
   QZ_ChangeManager.edit(added, (rectangle) => page.addComponent(rectangle));
   const [change] = changeSync.mock.calls.flatMap(([change]) => (change.type === 'undoChange' ? change : []));
+  // An edit of others is compared with it before it is written.
+  const text = vi.spyOn(change, 'components', 'get');
+  expect(writesOf({ cmd: 'changesync', pageid: 'page', changeobj: change })).toEqual(new Set(added.map(({ cid }) => cid)));
+  expect(text).not.toHaveBeenCalled();
   const texts = added.map((rectangle) => writeCopied(rectangle));
   const [measured, deleted, moved] = added as [QZ_Rectangle2, QZ_Rectangle2, QZ_Rectangle2];
   measured.e2xml.setProperty('fontSize', 50);

@@ -54,7 +54,7 @@ export const removedBy = (change: Change): readonly string[] =>
 
 /** The components that a change brings to its page. */
 export function addedBy(change: ChangeFields['undoChange']): readonly string[] {
-  return knownToBring(change) ?? storedIn(itemsIn(change.components)).map(cidOf);
+  return knownToBring(change)?.cids ?? storedIn(itemsIn(change.components)).map(cidOf);
 }
 
 /** The ids of the components and groups that a change is about. */
@@ -77,7 +77,7 @@ function writesOfChange(change: Change): string[] {
   if (change.type === 'updateVisibility') return [`${change.nodeId.replace('qzgrp_', '')} HIDE`];
   if (change.type === 'updateProjectTitle') return ['title'];
   if (change.type !== 'undoChange') return [];
-  const groups = itemsIn(change.components).filter((item) => 'GROUP' in item);
+  const groups = (knownToBring(change)?.groups ?? itemsIn(change.components)).filter((item) => 'GROUP' in item);
   return [...addedBy(change), ...groups.flatMap((group) => groupFields(group).map((name) => `${group.GROUPID} ${name}`))];
 }
 

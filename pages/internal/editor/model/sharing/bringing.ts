@@ -10,10 +10,18 @@ const [few, longStep] = [200, 1_000_000];
 /** What steps have brought, and what is still to be written for co-editors: that is done before it changes again. */
 const unwritten = new Map<QZ_Component, () => void>();
 
-const known = new WeakMap<object, readonly string[]>();
+interface Brought {
+  readonly cids: readonly string[];
+  readonly groups: readonly CopiedItem[];
+}
 
-/** The `cid` of all that a long record of this window brings: to read its text again would take as long as to write it. */
-export const knownToBring = (change: object): readonly string[] | undefined => known.get(change);
+const known = new WeakMap<object, Brought>();
+
+/**
+ * What a long record of this window brings. Each edit of others is compared with it, also before its text is written: to write and read that
+ * for them would hold the window up.
+ */
+export const knownToBring = (change: object): Brought | undefined => known.get(change);
 
 /** One of them is about to have another value. */
 export const writeIfBrought = (component: QZ_Component): void => unwritten.get(component)?.();
@@ -30,6 +38,7 @@ export function bringing(
   currentGroupEdit: string | null,
 ): Change<'undoChange'> {
   const texts = new Map<QZ_Component, string>();
+  const groupTexts = groups.map((group) => JSON.stringify(group));
   const write = (component: QZ_Component) => {
     unwritten.delete(component);
     const text = texts.get(component) ?? writeCopied(component);
@@ -37,7 +46,7 @@ export function bringing(
     return text;
   };
   const writing = onceInSteps(function* (): InSteps<string> {
-    const items = groups.map((group) => JSON.stringify(group));
+    const items = [...groupTexts];
     for (const component of components) {
       items.push(JSON.stringify(copyOf(write(component))));
       yield;
@@ -55,10 +64,7 @@ export function bringing(
     },
     currentGroupEdit,
   };
-  known.set(
-    change,
-    components.map(({ cid }) => cid),
-  );
+  known.set(change, { cids: components.map(({ cid }) => cid), groups: groupTexts.map((text) => JSON.parse(text)) });
   return leaveSteps(change, [writing.findInTurns]);
 }
 
