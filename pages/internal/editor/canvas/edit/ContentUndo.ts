@@ -21,6 +21,12 @@ interface Replaced {
   readonly brought: ReadonlySet<string>;
 }
 
+/** The text that was replaced last, by its compressed form. To put a long one together for the next undo would hold the window up. */
+let latest = new WeakMap<Promise<string>, string>();
+
+const textOf = async (compressedData: Promise<string>): Promise<string> =>
+  latest.get(compressedData) ?? decompressedText({ compressedData: await compressedData });
+
 /** What a page is to hold, and the ids of that. */
 interface Content {
   readonly text: string;
@@ -83,7 +89,7 @@ export class ContentUndo implements QZ_UndoDAO {
     page.changes = changes;
     try {
       const { compressedData, brought } = (await this.replaced) ?? {};
-      const text = await decompressedText({ compressedData: (await compressedData) ?? '' });
+      const text = compressedData ? await textOf(compressedData) : '';
       const { content, pins } = await earlierContent(page, text);
       const isInUse = ({ writtenByOthers }: QZ_Component) => writtenByOthers > 0;
       return await exchange(editor, page, content, () => {
@@ -138,12 +144,19 @@ async function exchange(
   // What others had added before an undo is in the text of its redo, too.
   const rest = staying.some(({ cid }) => ids.has(cid)) ? withoutComponents(text, new Set(staying.map(({ cid }) => cid))) : text;
   await editor.renewPage(page, { ...saved, ...(updateDate && { updateDate }) }, withComponents(rest, staying));
-  return { compressedData: compress(before), brought: ids };
+  const compressedData = compress(before);
+  latest = new WeakMap([[compressedData, before]]);
+  return { compressedData, brought: ids };
 }
 
 /** What the page held, with the comments that it has now. Where it has none, the text need not be read for that. */
 async function earlierContent(page: QZ_Page, text: string): Promise<{ content: () => Promise<Content>; pins: readonly QZ_Component[] }> {
-  const ids = hasComments(page) ? undefined : componentIds(text);
+  const isDiscussed = hasComments(page);
+  await giveWay();
+  // The components are found first, which takes as long as to read their ids.
+  if (!isDiscussed) componentStarts(text);
+  await giveWay();
+  const ids = isDiscussed ? undefined : componentIds(text);
   if (ids) return { content: async () => ({ text, ids }), pins: [] };
   const source = await readVersion(text, page.eid);
   keepForm(source, text);

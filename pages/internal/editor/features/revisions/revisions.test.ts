@@ -77,6 +77,12 @@ test('a large page gets its layers back in their order, with the comments on top
   await expect.poll(order).toBe(changed);
   QZ_ChangeManager.execRedo();
   await expect.poll(order).toBe(`${first} ${pin.cid}`);
+  // The step before the last is kept in another form.
+  await revisions.restoreRevision();
+  QZ_ChangeManager.execUndo();
+  await expect.poll(order).toBe(`${first} ${pin.cid}`);
+  QZ_ChangeManager.execUndo();
+  await expect.poll(order).toBe(changed);
 });
 
 test('in place of thousands that are restored a picture shows, until all of them do', async () => {

@@ -7,6 +7,8 @@ import { writePage } from './page-element.ts';
 
 /** How many components are written at once: that takes less than a frame. */
 const atOnce = 500;
+/** How long they are written at a stretch, in milliseconds: the first ones take several times as long as the others. */
+const stretch = 10;
 /** How often a drag under way is asked whether it has ended, in milliseconds. */
 const pause = 100;
 /** How often writing in portions begins again because the page has changed. After that the page is written in one go. */
@@ -70,10 +72,16 @@ async function writeInPortions(page: QZ_Page): Promise<void> {
     const { changes } = page;
     if (data.length <= atOnce || written.get(page)?.changes === changes) return;
     const texts: string[] = [];
-    for (let at = 0; at < data.length && page.changes === changes; at += atOnce) {
+    for (let at = 0; at < data.length && page.changes === changes; ) {
       if (isPreviewing()) return;
-      const portion = data.slice(at, at + atOnce);
-      texts.push(portion.map(({ e2xml }) => e2xml.formXML()).join(''));
+      const portion: string[] = [];
+      const end = performance.now() + stretch;
+      for (const { e2xml } of data.slice(at, at + atOnce)) {
+        portion.push(e2xml.formXML());
+        if (performance.now() > end) break;
+      }
+      texts.push(portion.join(''));
+      at += portion.length;
       await takeTurns();
       await released();
     }
