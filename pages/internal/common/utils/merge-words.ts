@@ -98,7 +98,15 @@ function bothWriteIn(base: string, one: Hunk, other: Hunk): boolean {
   const goesOn = ({ start, words, whole }: Hunk) => startsWithWord.test(words) && base.slice(start, whole.end).trim() === '';
   const addsBefore = ({ end, whole }: Hunk) => end === whole.start;
   const both = (does: (hunk: Hunk) => boolean) => does(one) && does(other);
-  return isNumber || both(addsBehind) || both(goesOn) || both((hunk) => !addsBehind(hunk) && !addsBefore(hunk));
+  // What both have begun with the same letters may go on to different places, as where one writes over the next word, too.
+  const isSameStart = one.start === other.start && endsInWord.test(base.slice(0, one.start).slice(-2));
+  return (
+    isNumber ||
+    (isSameStart && both(({ words }) => startsWithWord.test(words))) ||
+    both(addsBehind) ||
+    both(goesOn) ||
+    both((hunk) => !addsBehind(hunk) && !addsBefore(hunk))
+  );
 }
 
 const isCaretAlone = ({ start, end, words }: Splice) => start === end && isCaret.test(words);
