@@ -1,4 +1,5 @@
 import { mergeWords } from '#common/utils/merge-words.ts';
+import { withoutCaret } from '#common/utils/word-hunks.ts';
 
 interface Step {
   readonly before: string;
@@ -46,8 +47,9 @@ export class WritingHistory {
     return this.show(mergeWords(step.before, step.after, present));
   }
 
+  /** The text has the signs of the caret. In a step they would be letters, beside which words are torn. */
   private show(text: string): string {
-    this.follow(text);
+    this.follow(withoutCaret(text));
     return text;
   }
 }

@@ -362,6 +362,17 @@ test.each(['QZ_Text', 'QZ_Note2', 'QZ_DataGrid'])('one space parts the words of 
   expect(written.text).toBe('Plan by Ada now');
 });
 
+test('whoever takes back one word after the other leaves those of a co-editor whole', async () => {
+  await press(' ');
+  await expect.poll(() => text.text).not.toContain('Hello');
+  text.e2xml.setProperty('text', 'Plan for spring');
+  editor.followWriting();
+  await press('{Control>}{End}{/Control}');
+  for (const word of [' now', ' soon', ' later']) await press(`${word}{Control>}z{/Control}`);
+  await press('{Control>}{Shift>}z{/Shift}{/Control}{Escape}');
+  expect(text.text).toBe('Plan for spring later');
+});
+
 test('whoever types on in a text that a co-editor deletes chooses no tool by that', async () => {
   const draw = vi.spyOn(editor, 'drawThisComp');
   // On a busy machine the next letter would come after a pause, and be a tool.
