@@ -40,7 +40,7 @@ test.each([
   ['a word before another one, where the other does, too', 'a plan', 'a newplan', 'a goodplan', 'a good newplan'],
   ['nothing yet before a word before which the other writes', 'a plan', 'a \uE000\uE001plan', 'a newplan', 'a \uE000\uE001newplan'],
   ['on behind the letter with which the other begins a word, too', 'so n n', 'so now n', 'so next we n', 'so now next we n'],
-  ['on in a word that the other writes over together with the next one', 'the plan it', 'the planned it', 'the planet', 'the planned planet'],
+  ['on in a word that the other replaces with the next one', 'the plan it', 'the planned it', 'the planet', 'the planned planet'],
   ['another ending for a word that the other has ended, too', 'a plan', 'a plane', 'a plant', 'a plane plant'],
   ['other letters into a word than the other', 'to lose it', 'to loose it', 'to lost it', 'to loose lost it'],
   ['a letter into a word to which the other adds an ending', 'a color', 'a colour', 'a colors', 'a colours'],
