@@ -24,9 +24,17 @@ export function carriedWith(page: QZ_Page, items: readonly Owner[], marked = mar
 /** What moves with each item alone, bottom first. */
 export function carriedWithEach(page: QZ_Page, items: readonly Owner[]): Map<Owner, readonly QZ_Component[]> {
   const marked = markedOn(page);
-  const grounds = new Set(marked.values());
-  const isAlone = (item: Owner) => !isGroup(item) && !item.SECTION && !item.isUnderlay && !grounds.has(item);
-  const carried = (item: Owner) => (isAlone(item) ? [item as QZ_Component] : carriedWith(page, [item], marked));
+  const marks = new Map<QZ_Component, QZ_Component[]>();
+  for (const [mark, ground] of marked) marks.set(ground, [...(marks.get(ground) ?? []), mark]);
+  const levels = new Map(page.childComponents.data.map((component, level) => [component, level]));
+  const levelOf = (component: QZ_Component) => levels.get(component) ?? 0;
+  const carried = (item: Owner) => {
+    const own = isGroup(item) ? item.components : [item];
+    // Only these reach for what lies on them, which is sought on the whole page.
+    if (own.some(({ SECTION, isUnderlay }) => SECTION || isUnderlay)) return carriedWith(page, [item], marked);
+    const all = own.flatMap((component) => [component, ...(marks.get(component) ?? [])]);
+    return all.sort((one, other) => levelOf(one) - levelOf(other));
+  };
   return new Map(items.map((item) => [item, carried(item)]));
 }
 
