@@ -215,6 +215,19 @@ test.each(['duplicateComponent', 'copyComponent'] as const)('a section is copied
   expect(page.childComponents.data.slice(count).map(({ NAME }) => NAME)).toEqual(['QZ_Section', 'QZ_Note2']);
 });
 
+test('what is put in line takes along the comments on it, alone and in a group', async () => {
+  const { editor, page, put } = await open();
+  const note = await put('QZ_Note2', 100, 100, 200, 200);
+  const inGroup = await put('QZ_Note2', 400, 400, 200, 200);
+  const other = await put('QZ_Note2', 700, 400, 200, 200);
+  const comments = [await put('QZ_CommentComp', 250, 70, 40, 40), await put('QZ_CommentComp', 850, 370, 40, 40)];
+  editor.selectItems([inGroup, other]);
+  groupComponents(editor.editManager);
+  editor.selectItems([note, ...page.groupManager.groups, ...comments]);
+  editor.editManager.align('left');
+  expect(places(note, inGroup, other, ...comments)).toEqual(['100 100', '100 400', '400 400', '250 70', '550 370']);
+});
+
 test('a swimlane takes along the notes on it with their comments, and lies beneath them when it comes to the front', async () => {
   const { editor, page, put } = await open();
   const lanes = await put('QZ_Swimlane_ID', 100, 100, 600, 300);
