@@ -20,14 +20,21 @@ const edits: readonly (readonly [keys: readonly string[], undos: number])[] = [
 ];
 
 /**
- * The longest time for which the window stands still while all 3,000 things of a team's board are selected, dragged, changed, copied and taken
- * away. It takes about 70 ms.
+ * The longest time for which the window stands still while all 3,000 things of a team's board are selected, dragged, changed, copied, taken away
+ * and written in another font. It takes 70 to 140 ms.
  */
 export default {
   limit: 1.6,
   pairs: 3,
   ...(await touchBoards(program, ['wall'], { touch })),
 } satisfies Benchmark;
+
+/** The window hears of that font only now. */
+async function chooseWebFont(): Promise<void> {
+  const { editorController: editor } = globalThis.qz_main;
+  const written = editor?.getSelectedComponents().filter((component) => 'fontType' in component) ?? [];
+  (await editor?.use('fontController'))?.applyFont({ fontType: 'Oswald', isGoogleFontUsed: true }, written);
+}
 
 async function touch(): Promise<void> {
   const { keyboard, mouse } = page;
@@ -40,6 +47,10 @@ async function touch(): Promise<void> {
     for (const key of keys) await press(key);
     for (let undo = 0; undo < undos; undo++) await press('Control+z');
   }
+  await press('Control+a');
+  await page.evaluate(chooseWebFont);
+  await page.waitForTimeout(amount(3000, 100));
+  await press('Control+z');
   await press('Control+a');
   const { x, y, width, height } = (await page.locator('.qzWFCompCls').first().boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
   await mouse.move(x + width / 2, y + height / 2);
