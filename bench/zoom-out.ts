@@ -18,7 +18,7 @@ for (const [id, form] of Object.entries(boards)) {
 
 /**
  * The longest time for which the window stands still while a board is first seen as a whole: one of 3,000 things, and one of 300 Kanbans,
- * tables, drawings and the like. It takes 55 to 70 ms.
+ * tables, drawings and the like. Below 50 ms it counts as none.
  */
 export default {
   limit: 0.9,
