@@ -295,6 +295,17 @@ test('a message of very many small values is not read: its line ends', async () 
   expect(answer).not.toHaveBeenCalled();
 });
 
+test('a large message takes no memory any more once it is read, also where it has no answer', async () => {
+  await service
+    .manager<QZ_ProjectManager>('QZ_ProjectManager', ada)
+    .create(ada, { id: 'silent', title: 'Silent', projectType: 'uidrawing', drawingType: 'wireframe' });
+  const socket = await joinRoom(ada, 'silent');
+  const held = vi.spyOn(service.inside.gate, 'holdLine');
+  onTestFinished(() => held.mockRestore());
+  socket.emit('sendmsg', { cmd: 'savePage', sessionID: 's', eid: 'page', dueSymbols: 'a'.repeat(2 ** 22) });
+  await expect.poll(() => held.mock.lastCall?.[2], { timeout: 5000 }).toBe(0);
+});
+
 testForTeams('what is done in a room counts, and waits in its window where it is too much', async () => {
   const { gate, edits, folder } = service.inside;
   const eve = await service.signUp('eve@example.com');

@@ -52,6 +52,7 @@ export function limitMembers(server: Server, service: Service): void {
     line.on('data', count);
     conn.on('packet', ({ data: text }: { data?: unknown }) => {
       heard = line.bytesRead;
+      count();
       // A line that is closed at once reads it no more.
       if (typeof text === 'string' && countValues(text) > mostValues) conn.close(true);
     });
