@@ -3,7 +3,7 @@ import { openWindow, settled, slowFrames } from './support/dragging.ts';
 import { storedPage } from './support/stored-page.ts';
 
 const [all, some] = [amount(100_000, 5000), amount(20_000, 1000)];
-const { editor, pageOf } = await openWindow({ all: storedPage(all, 200), some: storedPage(some, 200) });
+const { editor, pageOf } = await openWindow({ all: storedPage(all), some: storedPage(some) });
 
 /** Panning over 100,000 components seen from afar, against 20,000 of which as many are in sight: a step must not ask those that are out of it. */
 export default { limit: 1.3, pairs: 5, ours: () => panOver('all'), bare: () => panOver('some') } satisfies Benchmark;
@@ -11,9 +11,9 @@ export default { limit: 1.3, pairs: 5, ours: () => panOver('all'), bare: () => p
 async function panOver(page: string): Promise<number> {
   await editor.viewPage(pageOf(page));
   editor.zoomTo(0.4);
-  editor.centerOn({ x: 1600, y: 1500 });
+  editor.centerOn({ x: 750, y: 4000 });
   // What lies around the view comes over many frames.
   do await settled();
   while (editor.page?.isBehind);
-  return slowFrames(() => editor.canvas.holder.scrollBy({ left: 18, behavior: 'instant' }));
+  return slowFrames(() => editor.canvas.holder.scrollBy({ top: 18, behavior: 'instant' }));
 }
