@@ -53,7 +53,7 @@ export async function drawAhead(editor: EditorController, pages: readonly QZ_Pag
     const drawn = countElements(layers);
     if (drawn - laidOut >= laidOutAtOnce) {
       await giveWay();
-      layOut(layers);
+      await layOut(layers);
       for (const layer of layers) await measureAhead(layer);
       laidOut = drawn;
       // So many are too many to find the place of each in the window in one step: from here on, that is done as they come.
@@ -67,11 +67,13 @@ export async function drawAhead(editor: EditorController, pages: readonly QZ_Pag
     await giveWay();
   }
   if (areMany) {
+    // The last of them would come in one frame with the first whose ink has changed.
+    await layOut(layers);
     await unveil(editor, coming, layers);
     return;
   }
   await lighten(coming, isAwaited);
-  if (!laidOut || countElements(layers) - laidOut >= smallRest) layOut(layers);
+  if (!laidOut || countElements(layers) - laidOut >= smallRest) await layOut(layers);
   if (laidOut) for (const layer of layers) await measureAhead(layer);
   await giveWay();
   if (!laidOut || !isAwaited()) return;
@@ -112,7 +114,16 @@ function cutOff(layers: readonly HTMLElement[], clipPath: string): void {
 }
 
 const countElements = (layers: readonly HTMLElement[]) => layers.reduce((sum, layer) => sum + layer.getElementsByTagName('*').length, 0);
-const layOut = (layers: readonly HTMLElement[]) => layers.forEach(({ lastElementChild }) => void lastElementChild?.getBoundingClientRect());
+
+/**
+ * This may bring the browser to clear its memory, which it does at the next call of a function: together they would hold the window up. So the
+ * next turn is asked for before, and that call is in there.
+ */
+async function layOut(layers: readonly HTMLElement[]): Promise<void> {
+  const turn = giveWay();
+  layers.forEach(({ lastElementChild }) => void lastElementChild?.getBoundingClientRect());
+  await turn;
+}
 
 /** The canvas takes the size and look of the loaded page, and the view its place on it. */
 export function takePlace(editor: WritableEditor): void {
