@@ -642,7 +642,10 @@ test('a board that no single picture could hold looks the same in the PDF of a v
   }
 });
 
-test('a visitor whose machine cannot make the PDF reads so, and does not wait for ever', async () => {
+test.for([
+  ['pack-pixels-worker', 'CompressionStream = class { constructor() { throw new RangeError("Out of memory"); } }'],
+  ['pdf-worker', 'postMessage = () => { throw new RangeError("Out of memory"); }'],
+] as const)('a visitor whose machine cannot make the PDF reads so, and does not wait for ever: %s', async ([worker, full]) => {
   const app = await shareApplication();
   const { project, user } = await makeProject(app, [component('Button2', 'button', [0, 0, 160, 40])], 'mindcove');
   const projects = (await app.service()).manager<QZ_ProjectManager>('QZ_ProjectManager', user);
@@ -651,10 +654,9 @@ test('a visitor whose machine cannot make the PDF reads so, and does not wait fo
   const browser = await launchBrowser();
   onTestFinished(() => browser.close());
   const visitor = await browser.newPage();
-  await visitor.route(/pack-pixels-worker/, async (route) => {
+  await visitor.route(new RegExp(worker), async (route) => {
     const response = await route.fetch();
-    const full = 'globalThis.CompressionStream = class { constructor() { throw new RangeError("Out of memory"); } };';
-    await route.fulfill({ response, body: full + (await response.text()) });
+    await route.fulfill({ response, body: `globalThis.${full};${await response.text()}` });
   });
   await visitor.goto(`${await app.serviceUrl()}view/${project.id}`);
   await choose(visitor, 'PDF…');
