@@ -19,8 +19,11 @@ import type { WritableEditor } from '../WritableEditor.ts';
 import type { EditManager } from './EditManager.ts';
 import { besideOf, pasteOffset } from './paste-place.ts';
 
-/** How long pastes wait for a clipboard that neither takes the copy nor refuses it, in milliseconds. */
-const patience = 1000;
+/**
+ * How long pastes wait for a clipboard that neither takes the copy nor refuses it, in milliseconds. Until it has the copy it gives what was
+ * there before, which on a busy machine can be for seconds.
+ */
+const patience = 5000;
 /** The length of a copy that takes a while to read. */
 const long = 1_000_000;
 
