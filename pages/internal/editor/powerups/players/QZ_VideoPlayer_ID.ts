@@ -7,8 +7,6 @@ import { playing, TimedPlayer } from './TimedPlayer.ts';
 
 export { QZ_VideoPlayer_IDQuickSettings, QZ_VideoPlayer_IDSettings } from './panels.ts';
 
-/** How long a picture of the page waits for the first frame, in milliseconds. */
-const patience = 8000;
 /** How long after its data the first frame shows at the latest, in milliseconds. */
 const latestFrame = 1000;
 
@@ -74,8 +72,8 @@ export class QZ_VideoPlayer_ID extends withProperties(TimedPlayer, video) {
         // The frame is there some time before it shows. A hidden window may not tell of that.
         element.requestVideoFrameCallback(resolve);
         element.addEventListener('loadeddata', () => setTimeout(resolve, latestFrame));
-        element.addEventListener('error', resolve);
-        setTimeout(resolve, patience);
+        // It cannot be played, or the component has let go of it.
+        for (const type of ['error', 'emptied']) element.addEventListener(type, resolve);
       };
       this.wait(new Promise<void>(end));
     }

@@ -1,5 +1,5 @@
 import '#styles/index.css';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { seenThroughService } from '#common/media/outside-picture.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
@@ -86,6 +86,24 @@ test('a picture waits for the first frame of a film that turns out to have no po
   await editor.whenLoaded();
   // There is no such film either, which is known by now.
   expect(all('video').map((film) => (film as HTMLVideoElement).error !== null)).toEqual([true]);
+});
+
+test('a picture waits for a film that is slow to come as long as for anything else', async () => {
+  const { editor, powerUp: player } = await openPowerUp<QZ_VideoPlayer_ID>(storedPowerUp('QZ_VideoPlayer_ID', 'fileID', ''));
+  Object.assign(editor, { RENDER: true });
+  const source = vi.spyOn(HTMLMediaElement.prototype, 'src', 'set').mockImplementation(() => {});
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  onTestFinished(() => {
+    vi.useRealTimers();
+    source.mockRestore();
+  });
+  player.fileID = 'https://films.invalid/a.webm';
+  player.redrawNow();
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(player.embedLoaded).toBe(false);
+  player.playback.element.dispatchEvent(new Event('loadeddata'));
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(player.embedLoaded).toBe(true);
 });
 
 test('a picture of the page has the model drawn once, and says why one is missing', async () => {
