@@ -103,7 +103,7 @@ test('a picture waits for a film that is slow to come as long as for anything el
   expect(player.embedLoaded).toBe(false);
   player.playback.element.dispatchEvent(new Event('loadeddata'));
   await vi.advanceTimersByTimeAsync(1000);
-  expect(player.embedLoaded).toBe(true);
+  await expect.poll(() => player.embedLoaded).toBe(true);
 });
 
 test('a picture of the page has the model drawn once, and says why one is missing', async () => {

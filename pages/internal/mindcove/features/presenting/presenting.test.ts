@@ -52,7 +52,7 @@ test('play mode holds the selection, stands in the address, and pans by the back
   expect(middle()).toBe(200);
   page.removeComponent(b.eid);
   await userEvent.keyboard('{Control>}e{/Control}');
-  expect([editor.selectedItems.map((item) => item === note), location.hash.includes('mode')]).toEqual([[true], false]);
+  await expect.poll(() => [editor.selectedItems.map((item) => item === note), location.hash.includes('mode')]).toEqual([[true], false]);
 });
 
 test('who plays while editing a group goes on editing it', async () => {
