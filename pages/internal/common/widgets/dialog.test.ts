@@ -28,6 +28,19 @@ test('a second dialog waits until the first has gone, a question does not', asyn
   expect({ isOpen: isDialogOpen(), focus: document.activeElement?.id }).toEqual({ isOpen: false, focus: 'opener' });
 });
 
+test('a question that has been answered elsewhere while it waited for its turn is not asked', async () => {
+  const answeredElsewhere = new AbortController();
+  const first = openDialog({ title: 'First' });
+  const second = openDialog({ title: 'Second', until: answeredElsewhere.signal });
+  const third = openDialog({ title: 'Third' });
+  answeredElsewhere.abort();
+  closeDialogs();
+  await first;
+  expect([await second, titles()]).toEqual([undefined, ['Third']]);
+  closeDialogs();
+  await third;
+});
+
 test('a question in the middle of typing waits for an answer that is meant', async () => {
   // On a busy machine there would be pauses between the presses.
   const pressed = vi.spyOn(Event.prototype, 'timeStamp', 'get').mockReturnValue(0);

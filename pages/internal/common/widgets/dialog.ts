@@ -123,6 +123,11 @@ export class Dialog<Result> {
     this.#draw();
     document.body.append(this.#element);
     this.#element.showModal();
+    // Its time may have ended while it waited for its turn.
+    if (until?.aborted) {
+      this.close();
+      return;
+    }
     if (hasFocus) {
       this.#element.tabIndex = -1;
       this.#element.focus();
