@@ -1,3 +1,4 @@
+import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
 import type { Point } from '#common/utils/geometry.ts';
 import { parsedJSON } from '#contract/plain-data.ts';
 import type { Stage } from './Stage.ts';
@@ -43,7 +44,7 @@ export class Clipboard<Document> {
   /** Copies for a menu, which has no clipboard event. The window keeps the copy if the system refuses it. */
   copyNow(): void {
     const text = this.keep();
-    if (text) void navigator.clipboard.writeText(text).catch(() => {});
+    if (text) copyToClipBoard4(text).catch(() => {});
   }
 
   /** Pastes for a menu, at the place that it is about. */

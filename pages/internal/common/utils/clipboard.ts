@@ -1,5 +1,11 @@
 import { isTextField } from './focus.ts';
 
+/** How long pastes are for a copy that the system neither takes nor refuses, in milliseconds. On a busy machine it takes some for seconds. */
+const patience = 5000;
+
+/** What was copied here last, while the clipboard of the system does not have it. */
+let coming: { readonly text: string; readonly markup?: string; readonly isOver: Promise<void> } | undefined;
+
 /**
  * Copies a text to the clipboard, with markup beside it for programs that take it. Rejects when the window may not use it, as while another
  * has the focus.
@@ -7,8 +13,30 @@ import { isTextField } from './focus.ts';
 export function copyToClipBoard4(text: string, markup?: string): Promise<void> {
   const clipboard = navigator.clipboard as Clipboard | undefined;
   if (!clipboard) return copySelected(text);
-  return markup ? clipboard.write([new ClipboardItem({ 'text/plain': text, 'text/html': markup })]) : clipboard.writeText(text);
+  const taking = markup ? clipboard.write([new ClipboardItem({ 'text/plain': text, 'text/html': markup })]) : clipboard.writeText(text);
+  const end = () => {
+    if (coming === copy) coming = undefined;
+  };
+  const copy = {
+    text,
+    markup,
+    isOver: Promise.race([taking, new Promise<void>((resolve) => setTimeout(resolve, patience))]).then(end, end),
+  };
+  coming = copy;
+  return taking;
 }
+
+/** What is pasted instead of what the system gives: until it has taken a copy, that is what was there before. */
+export function comingCopy(): DataTransfer | undefined {
+  if (!coming) return undefined;
+  const data = new DataTransfer();
+  data.setData('text/plain', coming.text);
+  if (coming.markup) data.setData('text/html', coming.markup);
+  return data;
+}
+
+/** Resolves when the clipboard of the system can be read: it has what was copied here, or will not take it. */
+export const clipboardReady = async (): Promise<void> => coming?.isOver;
 
 /** Browsers give a page that has come without encryption, such as a public link in an office, no other clipboard. */
 async function copySelected(text: string): Promise<void> {

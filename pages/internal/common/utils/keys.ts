@@ -1,3 +1,4 @@
+import { comingCopy, pasteInto } from './clipboard.ts';
 import { focusedElement, isTextField, targetOf } from './focus.ts';
 import { keepKeysOfInputMethods } from './input-method.ts';
 import { isLetter } from './key-name.ts';
@@ -32,6 +33,7 @@ export function startKeys(lifetime: AbortSignal): void {
   window.addEventListener('keydown', catchUp, options);
   window.addEventListener('keydown', handOver, options);
   window.addEventListener('paste', keepPaste, options);
+  window.addEventListener('paste', pasteComing, options);
   // The field that they wait for may come long before all that has opened it is done.
   const giveToField = () => kept.length > 0 && isTextField(focusedElement()) && void giveKeys();
   window.addEventListener('focusin', () => setTimeout(giveToField), options);
@@ -39,6 +41,15 @@ export function startKeys(lifetime: AbortSignal): void {
   const leaveBehind = (event: Event) => event.isTrusted && isTextField(targetOf(event)) && void leaveKeys(kept.splice(0));
   window.addEventListener('pointerdown', leaveBehind, options);
   freeKeysOfRemoved(options);
+}
+
+/** Whoever pastes right after a copy means that, also when the system does not have it yet. */
+function pasteComing(event: ClipboardEvent): void {
+  const copy = event.isTrusted && comingCopy();
+  if (!copy) return;
+  event.preventDefault();
+  event.stopImmediatePropagation();
+  pressAsUser(() => pasteInto(focusedElement() ?? document.body, copy));
 }
 
 /**

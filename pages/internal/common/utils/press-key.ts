@@ -1,4 +1,4 @@
-import { pasteInto } from './clipboard.ts';
+import { comingCopy, pasteInto } from './clipboard.ts';
 import { focusedElement, isTextField } from './focus.ts';
 import { isLetter, signOf } from './key-name.ts';
 
@@ -38,7 +38,8 @@ export function holdBack(key: KeyboardEvent, among: readonly Event[]): void {
 
 /** Takes what is pasted for a key that waits. */
 export function keepPaste(event: ClipboardEvent): void {
-  const { clipboardData: given, isTrusted } = event;
+  const { isTrusted } = event;
+  const given = comingCopy() ?? event.clipboardData;
   const { key, among = [] } = pasting ?? {};
   if (!key || !among.includes(key) || pasted.has(key) || !given || !isTrusted) return;
   event.preventDefault();

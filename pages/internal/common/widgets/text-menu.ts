@@ -1,5 +1,5 @@
 import { html, render } from 'lit';
-import { pasteInto } from '../utils/clipboard.ts';
+import { clipboardReady, pasteInto } from '../utils/clipboard.ts';
 import { isTextField, selectionAt, targetOf } from '../utils/focus.ts';
 import { ctrl } from '../utils/platform.ts';
 
@@ -66,6 +66,7 @@ function openTextMenu(field: HTMLElement, { clientX, clientY }: MouseEvent): voi
 
 async function paste(field: HTMLElement): Promise<void> {
   const clipboardData = new DataTransfer();
+  await clipboardReady();
   clipboardData.setData('text/plain', await navigator.clipboard.readText());
   pasteInto(field, clipboardData);
 }

@@ -4,6 +4,7 @@ import { icon } from '#common/icons.ts';
 import { problemText, tellProblem } from '#common/problems.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { displayName } from '#common/records/people.ts';
+import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
 import { avatar } from '#common/widgets/avatar.ts';
 import { switchBox } from '#common/widgets/fields/choices.ts';
 import { openMenu } from '#common/widgets/menu.ts';
@@ -37,7 +38,7 @@ export function person(member: { userid: string | null; name: string | null }, r
 /** Copies the link that lets a person join, for the user to pass on where no mail arrives. */
 export async function copyLink(members: SharedMembers, member: Member): Promise<void> {
   try {
-    await navigator.clipboard.writeText(await members.inviteLink(member));
+    await copyToClipBoard4(await members.inviteLink(member));
     notice(`The link is copied: it lets ${member.userid} join here`, { icon: 'link' });
   } catch (error) {
     tellProblem(error);

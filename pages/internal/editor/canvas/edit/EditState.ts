@@ -7,8 +7,6 @@ import type { EditorController } from '../EditorController.ts';
 export class EditState {
   /** The components copied last, as text. */
   copied = '';
-  /** Resolves when the clipboard of the system has that too. Until then a paste would bring what was copied before. */
-  handingOver: Promise<void> | null = null;
   /** Resolves when what the user has asked for has come to the page. */
   adding: Promise<void> | null = null;
   copyStylesComp: QZ_Component | null = null;

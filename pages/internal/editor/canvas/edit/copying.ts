@@ -1,5 +1,5 @@
 import { joinUnfinished } from '#common/unfinished.ts';
-import { copyToClipBoard4, pasteInto } from '#common/utils/clipboard.ts';
+import { clipboardReady, copyToClipBoard4, pasteInto } from '#common/utils/clipboard.ts';
 import type { Point } from '#common/utils/geometry.ts';
 import { keysFollow } from '#common/utils/keys.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
@@ -19,11 +19,6 @@ import type { WritableEditor } from '../WritableEditor.ts';
 import type { EditManager } from './EditManager.ts';
 import { besideOf, pasteOffset } from './paste-place.ts';
 
-/**
- * How long pastes wait for a clipboard that neither takes the copy nor refuses it, in milliseconds. Until it has the copy it gives what was
- * there before, which on a busy machine can be for seconds.
- */
-const patience = 5000;
 /** The length of a copy that takes a while to read. */
 const long = 1_000_000;
 
@@ -39,12 +34,7 @@ export const copyingOperations = {
     if (items.length === 0) return;
     this.copied = writeCopy(items, page, this.editor.copyRoot, cut, this.placeOf(page));
     // The system may refuse its clipboard; in this window the copy can be pasted all the same.
-    const handingOver = Promise.race([copyToClipBoard4(this.copied), new Promise<void>((resolve) => setTimeout(resolve, patience))])
-      .catch(() => {})
-      .finally(() => {
-        if (this.handingOver === handingOver) this.handingOver = null;
-      });
-    this.handingOver = handingOver;
+    copyToClipBoard4(this.copied).catch(() => {});
     this.handOver(this.copied);
   },
 
@@ -86,9 +76,8 @@ export const copyingOperations = {
    * Pastes what was copied last, or the text of a paste event, around a place if one is given. False when that holds no components. The user
    * is told when the page for which it was meant cannot take them any more.
    */
-  pasteComponent(inPlace = false, given?: string, middle: Readonly<Point> | null = null): Promise<boolean> {
+  pasteComponent(inPlace = false, text?: string, middle: Readonly<Point> | null = null): Promise<boolean> {
     const { page } = this.editor;
-    const text = this.handingOver ? undefined : given;
     const isFromElsewhere = text !== undefined && text !== this.copied;
     return this.addInTurn(() => this.paste(page, inPlace, text, middle), isFromElsewhere);
   },
@@ -178,7 +167,7 @@ export const copyingOperations = {
 
   /** What was copied last, in this window or another one, comes where it lay. */
   async pasteInPlace(): Promise<void> {
-    await this.handingOver;
+    await clipboardReady();
     const text = await navigator.clipboard?.readText().catch(() => '');
     if (!text || !(await this.pasteComponent(true, text))) await this.pasteComponent(true);
   },
@@ -233,6 +222,7 @@ export const copyingOperations = {
 /** Pastes by a menu, as the key does: whatever takes a paste hears of it. The system may refuse its clipboard; the window has its own. */
 export async function pasteFromSystem(editor: WritableEditor, into = document.getElementById('qzclipboard')): Promise<void> {
   const clipboardData = new DataTransfer();
+  await clipboardReady();
   const items = (await navigator.clipboard?.read().catch(() => [])) ?? [];
   for (const item of items) {
     for (const type of item.types) {

@@ -1,5 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { clipboardReady } from '#common/utils/clipboard.ts';
+import { areKeysHeld } from '#common/utils/keys.ts';
 import { QZ_Rectangle2 } from '../../components/shapes/QZ_Rectangle2.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
@@ -172,8 +174,6 @@ test('a long copy whose files do not come holds up neither the keys nor the next
     page.addComponent(Object.assign(new QZ_Rectangle2(), { eid: `more${index}`, cid: `more${index}` }));
   editor.selectAll();
   editManager.copyComponent();
-  // Until then, a paste is for what this window has.
-  await editManager.handingOver;
   const text = editManager.copied;
   editManager.copied = '';
   let arrive = (_copy: string) => {};
@@ -327,29 +327,32 @@ test('what another window has copied is pasted where it lay there, and without i
   expect(other.page.childComponents.data.slice(5).map((each) => `${Reflect.get(each, 'text')} ${each.x}`)).toEqual(['d 300', 'e 400']);
 });
 
-test('what was just copied is pasted, also while the clipboard of the system still has what was copied before', async () => {
-  const { edit, page } = await open('d');
-  edit.copyComponent();
-  const before = edit.copied;
-  await edit.handingOver;
+test('what was just copied is pasted, also twice, while the clipboard of the system still has what was copied before', async () => {
+  const { editor, page, add } = await canvasAtHand();
+  const field = Object.assign(document.createElement('input'), { value: 'Copied before' });
+  document.body.append(field);
+  field.select();
+  await userEvent.keyboard('{Control>}c{/Control}');
+  field.remove();
   let take = () => {};
-  vi.spyOn(navigator.clipboard, 'writeText').mockReturnValue(
-    new Promise((resolve) => {
-      take = resolve;
-    }),
-  );
-  edit.editor.selectItems(page.childComponents.data.slice(4));
-  edit.copyComponent();
-  await edit.pasteComponent(false, before);
-  take();
-  await edit.handingOver;
-  await edit.pasteComponent(false, before);
-  // One that never answers does not hold back what comes from elsewhere.
-  vi.spyOn(navigator.clipboard, 'writeText').mockReturnValue(new Promise(() => {}));
-  edit.copyComponent();
-  await edit.handingOver;
-  await edit.pasteComponent(false, before);
-  expect(texts(page.childComponents.data.slice(5))).toBe('edd');
+  const taking = new Promise<void>((resolve) => {
+    take = resolve;
+  });
+  vi.spyOn(navigator.clipboard, 'writeText').mockReturnValue(taking);
+  editor.selectItems([await add('QZ_Rectangle2', { x: 100, y: 100, width: 40, height: 20 })]);
+  const { editManager } = editor;
+  const paste = editManager.paste.bind(editManager);
+  vi.spyOn(editManager, 'paste').mockImplementationOnce(async (...given) => {
+    // The key for the second paste waits for the first, and the system takes the copy meanwhile.
+    await expect.poll(areKeysHeld).toBe(true);
+    take();
+    await clipboardReady();
+    return paste(...given);
+  });
+  await userEvent.keyboard('{Control>}cvv{/Control}');
+  await expect
+    .poll(() => page.childComponents.data.map((each) => `${each.constructor.name} ${each.x}`))
+    .toEqual(['QZ_Rectangle2 100', 'QZ_Rectangle2 110', 'QZ_Rectangle2 120']);
 });
 
 test('also on a page that does not have it, a copy comes beside the place where it lay, and the next one beside that', async () => {
