@@ -174,7 +174,8 @@ test('the activity pages, filters, searches, follows and opens; analytics counts
   await expectEntries.toBe(1);
   await grace.getByLabel('Category').selectOption('all');
   await grace.getByRole('searchbox', { name: 'Search activity' }).fill('page 39');
-  await expectEntries.toBe(1);
+  // As many as the category before has left.
+  await expect.poll(async () => (await entries.allInnerTexts()).map((text) => /Page \d+/.exec(text)?.[0])).toEqual(['Page 39']);
   await entries.getByRole('button').click();
   await other.page('editor');
 
