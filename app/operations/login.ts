@@ -20,7 +20,7 @@ export const loginOperations: Implementation<LoginOperations> = {
   cancelProvider,
   awaitBrowser: ({ window }, state) => awaitBrowser(window, state),
   browserCameBack: ({ window }, state) => browserCameBack(window, state),
-  findOwnMail: (_asker, to, subject) => findOwnMail(to, subject),
+  findOwnMail: (_asker, ...about) => findOwnMail(...about),
   forgetBrowser: (_asker, state) => forgetBrowser(state),
   async forgetLogin({ shell, window }) {
     await forgetLogin(shell.bridge.values.service.url);

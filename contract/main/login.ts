@@ -29,8 +29,11 @@ export interface LoginOperations {
   /** The address that it came back with; undefined when that was given up. */
   browserCameBack(state: string): Promise<string | undefined>;
   forgetBrowser(state: string): Promise<void>;
-  /** The newest mail whose subject ends so: a service on this machine sends none, but writes them down. Undefined with any other service. */
-  findOwnMail(to: string, subject: string): Promise<OwnMail | undefined>;
+  /**
+   * The newest mail whose subject ends so, or the next older than the one at the path `before`: a service on this machine sends none, but
+   * writes them down. Undefined with any other service.
+   */
+  findOwnMail(to: string, subject: string, before?: string): Promise<OwnMail | undefined>;
   /** Signs out: removes the login and all that the pages have stored in the browser. */
   forgetLogin(): Promise<void>;
 }

@@ -1,3 +1,4 @@
+import type { Notice } from '#contract/notices/channel.ts';
 import type { AtelionRecord } from '#contract/records/AtelionRecord.ts';
 import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import type { Caller } from '../base/Caller.ts';
@@ -26,4 +27,17 @@ function knowsAll({ service, user }: Caller, subject: Subject): boolean {
 export function isToldOfAll(subject: Subject, project?: ProjectRecord, space?: AtelionRecord): boolean {
   const records = [project, space].filter((record) => record !== undefined);
   return records.length > 0 && (!subject.space || space !== undefined) && records.every(seesMembers);
+}
+
+/** For a receiver who is not told of all members. Windows only look for their own user here, and an empty list to alert means everybody. */
+export function namingOnly(
+  username: string,
+  { sender = '', notifyCollaborators: alerted = [], userObj }: Pick<Notice, 'sender' | 'notifyCollaborators' | 'userObj'>,
+): Partial<Notice> {
+  const isUser = (userid?: string) => userid?.toLowerCase() === username.toLowerCase();
+  return {
+    collaborators: [username],
+    notifyCollaborators: alerted.length === 0 || alerted.some(isUser) ? [] : [sender],
+    ...(userObj && { userObj: isUser(userObj.userid) ? userObj : { userid: '' } }),
+  };
 }

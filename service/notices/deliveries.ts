@@ -8,7 +8,7 @@ import { Refusal } from '../Refusal.ts';
 import { reachesRole } from '../store/members.ts';
 import { PublicLinks } from '../store/PublicLinks.ts';
 import { Activities, checkActivity } from './Activities.ts';
-import { isPersonal, isToldOfAll, meantBy } from './audience.ts';
+import { isPersonal, isToldOfAll, meantBy, namingOnly } from './audience.ts';
 import { checkLog, readLogData } from './check-log.ts';
 import { noticeCommands } from './commands.ts';
 import { Imports } from './Imports.ts';
@@ -106,14 +106,4 @@ export function deliveriesOf(caller: Caller, message: unknown): Delivery[] {
     ...audience.map((username) => ({ username, write: (receiver: Caller) => write(receiver, true) })),
     ...quiet.map((username) => ({ username, write: (receiver: Caller) => write(receiver, false) })),
   ];
-}
-
-/** For a receiver who is not told of all members. Windows only look for their own user here, and an empty list to alert means everybody. */
-function namingOnly(username: string, { sender = '', notifyCollaborators: alerted = [], userObj }: Notice): Partial<Notice> {
-  const isUser = (userid?: string) => userid?.toLowerCase() === username.toLowerCase();
-  return {
-    collaborators: [username],
-    notifyCollaborators: alerted.length === 0 || alerted.some(isUser) ? [] : [sender],
-    ...(userObj && { userObj: isUser(userObj.userid) ? userObj : { userid: '' } }),
-  };
 }

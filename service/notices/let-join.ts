@@ -1,4 +1,5 @@
 import type { Service } from '../Service.ts';
+import { namingOnly } from './audience.ts';
 import { Subject } from './Subject.ts';
 
 /**
@@ -9,18 +10,22 @@ export function letJoin({ database, notices, rooms, spaces, projects }: Service,
   const sql = "SELECT coalesce(spaceid, '') AS spaceId, coalesce(projectid, '') AS projectId FROM invitations WHERE userid = ?";
   const places = database.all<{ spaceId: string; projectId: string }>(sql, username);
   join();
-  for (const { spaceId, projectId } of places) {
-    const subject = new Subject(database, spaceId, projectId);
-    if (!subject.roleOf(username) || subject.isInTrash) continue;
-    for (const userid of subject.everybody)
-      notices.tell(userid, ({ user }) => ({
-        ...(spaceId
-          ? { cmd: 'atelion_addcollaborator', space: spaces.find(user, spaceId) }
-          : { cmd: 'ateliondefault_addcollaborator', project: projects.find(user, projectId) }),
-        sessionID: '',
-        // Windows only look for their own user here, and not everybody may know the others.
-        userObj: { userid: user.username === username ? username : '' },
-      }));
-    if (projectId) rooms.tellPresence(projectId);
-  }
+  const tell = () => {
+    notices.tell(username, () => ({ cmd: 'invited', sessionID: '' }));
+    for (const { spaceId, projectId } of places) {
+      const subject = new Subject(database, spaceId, projectId);
+      if (!subject.roleOf(username) || subject.isInTrash) continue;
+      for (const userid of subject.everybody)
+        notices.tell(userid, ({ user }) => ({
+          ...(spaceId
+            ? { cmd: 'atelion_addcollaborator', space: spaces.find(user, spaceId) }
+            : { cmd: 'ateliondefault_addcollaborator', project: projects.find(user, projectId) }),
+          sessionID: '',
+          ...namingOnly(user.username, { userObj: { userid: username } }),
+        }));
+      if (projectId) rooms.tellPresence(projectId);
+    }
+  };
+  // It may be part of a larger change, which can still fail, or is only tried at first.
+  if (places.length > 0) queueMicrotask(tell);
 }

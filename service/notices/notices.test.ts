@@ -100,15 +100,28 @@ test('members hear who has accepted an invitation, and whoever had signed up wit
   const stranger = await service.signUp('iris@elsewhere.example');
   const [owner, member, { last }] = await Promise.all([connect(ada), connect(grace), connect(stranger)]);
   await members.addCollaborator(ada, 's', stranger.username, 'Editor');
+  // Their own windows ask whether to join for as long as they are invited.
+  await members.removeCollaborator(ada, 's', stranger.username);
+  await members.addCollaborator(ada, 's', stranger.username, 'Editor');
   expect([await owner.hears(), await member.hears()]).toEqual([[], []]);
   const post = (path: string, fields: Record<string, string>) =>
     fetch(service.url + path, { method: 'POST', body: new URLSearchParams(fields) });
   await post('forgotPassword.jsp', { uname: stranger.username });
   const [, key = ''] = /password\?key=(\S+)/.exec(service.lastMail()) ?? [];
   expect((await post('password', { key, password: 'battery staple' })).ok).toBe(true);
-  expect(await last).toMatchObject([{ cmd: 'invited' }]);
+  expect(await last).toMatchObject([{ cmd: 'invited' }, { cmd: 'invited' }, { cmd: 'invited' }]);
   const joined = { cmd: 'atelion_addcollaborator', space: { id: 's' } };
   expect([await owner.hears(), await member.hears()]).toMatchObject([[joined], [joined]]);
+});
+
+test('whoever joins by a change of rights, which is tried first, shows once', async () => {
+  const { service, ada, members, connect } = await start();
+  const { username } = await service.signUp('iris@elsewhere.example');
+  await members.addCollaborator(ada, 's', username, 'Editor');
+  const owner = await connect(ada);
+  const { rooms, accounts } = service.inside;
+  await rooms.changeRights(() => accounts.markVerified(username));
+  expect(await owner.hears()).toMatchObject([{ cmd: 'atelion_addcollaborator', space: { id: 's' } }]);
 });
 
 test('a Reviewer who may not see the members learns of none but the owner, and tells all of them of a comment all the same', async () => {

@@ -138,6 +138,7 @@ export class Members {
       else database.run('DELETE FROM projectMembers WHERE projectid = ? AND userid = ?', shared.id, userid);
     });
     if (shared.kind === 'project') rooms.tellPresence(shared.id);
+    this.#tellInvited(userid);
     return 'success';
   }
 
@@ -151,7 +152,7 @@ export class Members {
 
   /** The link of an earlier mail ends once the new one has left. */
   mail(by: UserRow, shared: Shared, userid: string): void {
-    const { database, mails, mailedKeys, notices, url } = this.service;
+    const { database, mails, mailedKeys, url } = this.service;
     const { kind, id, title } = shared;
     const role = this.#roleOf(shared, userid);
     if (!role || role === 'Owner') throw new Refusal('This user is no longer invited.');
@@ -171,7 +172,7 @@ export class Members {
       return invitation !== undefined;
     });
     if (kind === 'space') this.service.use(TeamMembers).offerSeat(by, id, userid);
-    if (isInvited) notices.tell(userid, () => ({ cmd: 'invited', sessionID: '' }));
+    if (isInvited) this.#tellInvited(userid);
   }
 
   /**
@@ -230,11 +231,7 @@ export class Members {
     const { database, rooms } = this.service;
     const { username } = user;
     if (!isConfirmed(user) || !database.get('SELECT 1 FROM invitations WHERE userid = ?', username)) return;
-    const join = () => {
-      for (const kind of ['space', 'project']) database.run(joining(kind, '$username', 'userid = $username'), { username });
-      database.run('DELETE FROM invitations WHERE userid = ?', username);
-    };
-    letJoin(this.service, username, () => database.transaction(join));
+    this.#join('userid = $username', { username });
     rooms.checkRights();
   }
 
@@ -247,19 +244,28 @@ export class Members {
     const { seat } = database.get<{ seat: string | null }>('SELECT seat FROM invitations WHERE id = ?', id) ?? {};
     if (isMailed || accounts.isFirst(sender)) accounts.markVerified(username);
     else {
-      const join = () => {
-        const which = `userid = $username AND EXISTS (
-          SELECT 1 FROM inviters WHERE invitation = invitations.id AND inviters.username = $sender AND ${mayInvite}
-        )`;
-        for (const kind of ['space', 'project']) database.run(joining(kind, '$username', which), { username, sender });
-        database.run(`DELETE FROM invitations WHERE ${which}`, { username, sender });
-        database.run('INSERT OR IGNORE INTO handedLinks (username, handedBy) VALUES (?, ?)', username, sender);
-      };
-      letJoin(this.service, username, () => database.transaction(join));
+      database.run('INSERT OR IGNORE INTO handedLinks (username, handedBy) VALUES (?, ?)', username, sender);
+      const isOfSender = `EXISTS (SELECT 1 FROM inviters WHERE invitation = invitations.id AND inviters.username = $sender AND ${mayInvite})`;
+      this.#join(`userid = $username AND ${isOfSender}`, { username, sender });
     }
     const user = accounts.find(username);
     if (seat && user && isConfirmed(user)) this.service.use(TeamMembers).answerSeat(user, seat, true);
     rooms.checkRights();
+  }
+
+  /** Makes the user a member by these invitations. */
+  #join(which: string, values: { username: string; sender?: string }): void {
+    const { database } = this.service;
+    const join = () => {
+      for (const kind of ['space', 'project']) database.run(joining(kind, '$username', which), values);
+      database.run(`DELETE FROM invitations WHERE ${which}`, values);
+    };
+    letJoin(this.service, values.username, () => database.transaction(join));
+  }
+
+  /** Has the windows of whoever has this address look again at what invites them. */
+  #tellInvited(userid: string): void {
+    this.service.notices.tell(userid, () => ({ cmd: 'invited', sessionID: '' }));
   }
 
   #hasHandedLink(by: UserRow, { username }: UserRow): boolean {

@@ -7,13 +7,16 @@ export interface QuestionOptions {
   action?: string;
   /** A second, quieter text. */
   detail?: string;
+  /** Ends it when what it is about is over. */
+  until?: AbortSignal;
 }
 
 /** Shows a message. Resolves when the user has read it. */
-export async function alert(text: string, { action = 'OK', detail }: QuestionOptions = {}): Promise<void> {
+export async function alert(text: string, { action = 'OK', detail, until }: QuestionOptions = {}): Promise<void> {
   await openDialog({
     title: text,
     isQuestion: true,
+    until,
     width: 400,
     body: detail === undefined ? undefined : () => withQuotedNames(detail),
     footer: (dialog) => html`<button class="qz-btn is-main is-large" autofocus @click=${() => dialog.close()}>${action}</button>`,
@@ -24,7 +27,6 @@ interface ConfirmOptions extends QuestionOptions {
   danger?: boolean;
   refusal?: string;
   isUnasked?: boolean;
-  until?: AbortSignal;
 }
 
 /**

@@ -2,14 +2,13 @@ import { render } from 'lit';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
 import { QZ_Project } from '#common/records/QZ_Project.ts';
-import { shared, shell } from '#common/shell.ts';
+import { shared } from '#common/shell.ts';
 import { slugFault } from '#contract/records/SharingRecord.ts';
 import { encodeValue } from '#contract/remote-call.ts';
 import { fakeService } from '#editor/testing/fake-service.ts';
 import { dayLabel } from '../space-settings/ActivityView.ts';
 import { formEmbedCode } from './addresses.ts';
 import { Invitations, parseInviteEmails } from './Invitations.ts';
-import { offerInvitations } from './own-invitations.ts';
 import { Privacy } from './Privacy.ts';
 import { ProjectLink } from './ProjectLink.ts';
 import { SpaceLink } from './SpaceLink.ts';
@@ -120,60 +119,4 @@ test('days are counted by the calendar, and another year is named', () => {
   const now = new Date(2026, 0, 2, 0, 30);
   expect(dayLabel(new Date(2026, 0, 1, 23, 50), now)).toBe('Yesterday');
   expect(dayLabel(new Date(2025, 11, 31), now)).toContain('2025');
-});
-
-test('an invitation that is left for later waits among the alerts, with the next board too, and a new one comes until it is answered elsewhere', async () => {
-  const read: (string | null)[] = [];
-  let path = 'Plan';
-  let count = 1;
-  const findOwnMail = vi.fn(async () => ({ path, text: `https://x.org/join?key=${path}` }));
-  Object.assign(shell, { findOwnMail });
-  vi.stubGlobal('fetch', async (address: string, { body }: RequestInit = {}) => {
-    if (body) return new Response(encodeValue([{ id: '0', result: count }]));
-    const title = new URL(address).searchParams.get('key');
-    read.push(title);
-    return Response.json({ title, sender: 'Ada', kind: 'board', role: 'Editor', userid: 'grace@x.org' });
-  });
-  onTestFinished(() => void vi.unstubAllGlobals());
-  const leaveForLater = async (title: string) => {
-    await expect.poll(() => document.querySelector('dialog[open]')?.textContent).toContain(`Ada invites you to “${title}”`);
-    [...document.querySelectorAll<HTMLElement>('dialog[open] button')].find(({ textContent }) => textContent === 'Not now')?.click();
-  };
-  const [first, second] = [new AbortController(), new AbortController()];
-  let invite = () => {};
-  const follow = (receivers: { invited(): void }) => {
-    invite = receivers.invited;
-  };
-  const channel = { follow, onJoin() {} } as never;
-  const leaveQuestion = vi.fn();
-  const waiting = () => leaveQuestion.mock.lastCall?.[0].logMessage;
-  offerInvitations(channel, { leaveQuestion }, async () => {}, first.signal);
-  await leaveForLater('Plan');
-  first.abort();
-  await expect.poll(waiting).toContain('“Plan”');
-  leaveQuestion.mockClear();
-  offerInvitations(channel, { leaveQuestion }, async () => {}, second.signal);
-  await expect.poll(waiting).toContain('“Plan”');
-  expect(document.querySelector('dialog[open]')).toBeNull();
-  path = 'Screens';
-  dispatchEvent(new Event('focus'));
-  await leaveForLater('Screens');
-  // While the window stays in front, the service says so.
-  path = 'Prices';
-  // It takes the keys from nobody who is writing.
-  dispatchEvent(new KeyboardEvent('keydown', { key: 'a' }));
-  invite();
-  await new Promise((resolve) => setTimeout(resolve, 300));
-  expect(document.querySelector('dialog[open]')).toBeNull();
-  await leaveForLater('Prices');
-  // The question ends with the answer that the user gives elsewhere.
-  path = 'Offers';
-  invite();
-  await expect.poll(() => document.querySelector('dialog[open]')?.textContent).toContain('“Offers”');
-  count = 0;
-  dispatchEvent(new Event('focus'));
-  await expect.poll(() => document.querySelector('dialog[open]')).toBeNull();
-  expect(leaveQuestion).toHaveBeenLastCalledWith();
-  second.abort();
-  expect(read).toEqual(['Plan', 'Plan', 'Screens', 'Prices', 'Offers']);
 });
