@@ -10,6 +10,7 @@ import { proofOf } from '#contract/remote-call.ts';
 import type { ChatHistory } from '#contract/rooms/chat.ts';
 import { joinString } from '#contract/rooms/room.ts';
 import { idleTimer, remainingOf, type TimerSync } from '#contract/rooms/timer.ts';
+import { Caller } from '../../base/Caller.ts';
 import { startTestService } from '../../startTestService.ts';
 import recordings from '../recordings.ts';
 import { Chats } from './Chats.ts';
@@ -167,6 +168,38 @@ test('whoever may not see earlier versions reads what was said since they were i
   service.addToTeam(ada, grace);
   expect(await spaces.changeOwner(ada, { id: `space-${id}` }, grace.username)).toContain('newclientid');
   expect(vekaReads()).toEqual(all);
+});
+
+test('a Reviewer who is in both workspaces reads on in a board that moves, and nothing from before they came', async () => {
+  const id = crypto.randomUUID();
+  const [first, second, third] = ['first', 'second', 'third'].map((name) => `${name}-${id}`) as [string, string, string];
+  const vera = await service.signUp(`vera-${id}@example.com`);
+  const after = (change: Promise<unknown>) => change.then(() => new Promise((resolve) => setTimeout(resolve, 5)));
+  for (const space of [first, second, third]) await spaces.create(ada.company, { id: space, title: 'Client' }, ada);
+  await projects.create(ada, { id, title: 'Offer', projectType: 'uidrawing', drawingType: 'mindcove', spaceId: first });
+  const writer = await join(ada, id);
+  const say = (message: string) => after(writer.send('textmsg', { id: crypto.randomUUID(), message }));
+  const move = (space: string) => after(spaces.updateProjectSpaceID(ada, id, space, '', '', '', '', ''));
+  const add = (space: string, { username }: UserRecord) => after(members.addCollaborator(ada, space, username, 'Reviewer'));
+  const readBy = (user: UserRecord) =>
+    service.inside
+      .use(Chats)
+      .historyFor(Caller.find(service.inside, user) as Caller, id)
+      .messages.map(({ message }) => message);
+  await add(second, grace);
+  await add(second, vera);
+  await say('Before');
+  await add(first, grace);
+  await say('Welcome');
+  await move(second);
+  await say('Here now');
+  expect([readBy(grace), readBy(vera)]).toEqual([['Welcome', 'Here now'], ['Here now']]);
+  // Grace was not there while it lay in the third.
+  await add(third, vera);
+  await move(third);
+  await add(first, vera);
+  await move(first);
+  expect([readBy(grace), readBy(vera)]).toEqual([[], ['Here now']]);
 });
 
 test('an invitation to the chat goes to members alone', async () => {

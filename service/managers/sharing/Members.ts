@@ -317,6 +317,10 @@ export const isOfDomain = (email: string, domains = '') =>
 
 const now = "CAST(unixepoch('subsec') * 1000 AS INTEGER)";
 
+/** An SQL value: since when somebody has a project by its workspace. Who was in its former one, too, has had it since then. */
+const sinceThere = (member: string, project: string) => `iif(${member}.sinceDate > ${project}.placeDate, ${member}.sinceDate,
+  coalesce((SELECT since FROM stays WHERE projectid = ${project}.id AND userid = ${member}.userid), ${project}.placeDate))`;
+
 export const memberTables: Tables = {
   invitations: `
     ALTER TABLE projectMembers ADD sharePerm TEXT;
@@ -410,6 +414,24 @@ export const memberTables: Tables = {
   'only owners invite administrators': `
     DROP TRIGGER addressConfirmed;
     ${confirming()}`,
+  'who is in both workspaces keeps a project that moves': `
+    CREATE TABLE stays (
+      projectid TEXT NOT NULL REFERENCES projects (id) ON DELETE CASCADE,
+      userid ${userColumn},
+      since INTEGER NOT NULL,
+      PRIMARY KEY (projectid, userid)
+    ) WITHOUT ROWID;
+    CREATE INDEX staysOfUser ON stays (userid);
+    DROP TRIGGER projectPlaced;
+    CREATE TRIGGER projectPlaced AFTER UPDATE OF spaceId ON projects WHEN new.spaceId IS NOT old.spaceId BEGIN
+      REPLACE INTO stays SELECT old.id, username, ${sinceThere('former', 'old')}
+        FROM users JOIN spaceMembers AS former ON former.userid = username JOIN spaceMembers AS next ON next.userid = username
+        WHERE former.spaceid = old.spaceId AND next.spaceid = new.spaceId;
+      DELETE FROM stays WHERE projectid = old.id AND userid NOT IN (
+        SELECT userid FROM spaceMembers WHERE spaceid = old.spaceId INTERSECT SELECT userid FROM spaceMembers WHERE spaceid = new.spaceId
+      );
+      UPDATE projects SET placeDate = ${now} WHERE id = new.id;
+    END;`,
 };
 
 /**
@@ -419,8 +441,8 @@ export const memberTables: Tables = {
 const belonging = `(
   WITH members AS (
     SELECT userid, type, sharePerm, sinceDate AS since FROM projectMembers WHERE projectid = $projectId
-    UNION ALL SELECT userid, spaceMembers.type, sharePerm, max(sinceDate, placeDate) FROM spaceMembers JOIN projects ON projects.spaceId = spaceMembers.spaceid
-      WHERE projects.id = $projectId
+    UNION ALL SELECT userid, spaceMembers.type, sharePerm, ${sinceThere('spaceMembers', 'projects')}
+      FROM spaceMembers JOIN projects ON projects.spaceId = spaceMembers.spaceid WHERE projects.id = $projectId
   ), invited AS (
     SELECT userid, type, sharePerm, sinceDate FROM invitations WHERE projectid = $projectId AND ${stands}
     UNION ALL SELECT userid, invitations.type, sharePerm, max(sinceDate, placeDate) FROM invitations JOIN projects ON projects.spaceId = invitations.spaceid

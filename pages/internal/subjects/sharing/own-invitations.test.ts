@@ -32,7 +32,10 @@ function invite(...mails: string[]) {
     state.count = titles.length;
   };
   hold(...mails);
-  const calls = fakeService({ countInvitations: () => state.count, acceptInvitation: () => hold() ?? null, listMailFates: () => [] }, holding);
+  const calls = fakeService(
+    { countInvitations: () => state.count, acceptInvitation: () => hold() ?? null, listMailFates: () => [] },
+    holding,
+  );
   const accepted = () => calls.filter(([method]) => method === 'acceptInvitation').map((call) => call.at(-1));
   return { state, hold, accepted };
 }
