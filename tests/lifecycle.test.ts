@@ -74,6 +74,36 @@ test('a further start brings the dashboard back when only an editor is left', as
   expect(app.pages.filter((page) => page.url().includes('editor.html'))).toHaveLength(1);
 });
 
+test('a further start brings the dashboard back also when the last one was closed before a busy application had heard that it stood', async () => {
+  const app = await startApplication({ signedIn: true });
+  const editor = await openNewFile(app, join(app.profileFolder, 'Plan.wire'));
+  await (await app.page('dashboard')).close();
+  // The application asks each page that stands, and reads the answer together with the end of the window.
+  await editor.context().addInitScript(() => {
+    const work = () => {
+      console.log('busy');
+      for (const end = Date.now() + 1500; Date.now() < end; );
+    };
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = work;
+    addEventListener('DOMContentLoaded', () => port2.postMessage(''));
+  });
+  const opened = editor.context().waitForEvent('page');
+  const started = once(app.startAgain(), 'exit');
+  const next = await opened;
+  await next.waitForEvent('console', (message) => message.text() === 'busy');
+  // By its answer it has asked the page.
+  await app.ask(editor, 'signedInUser');
+  const id = app.process.pid as number;
+  process.kill(id, 'SIGSTOP');
+  await next.evaluate('0');
+  await next.close();
+  process.kill(id, 'SIGCONT');
+  await started;
+  await once(app.startAgain(), 'exit');
+  await app.page('dashboard');
+});
+
 test('a start while the application ends waits for that, runs itself, and names a file that does not exist', async () => {
   const app = await startApplication();
   const ending = app.process;

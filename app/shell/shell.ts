@@ -27,8 +27,7 @@ export class Shell extends EventEmitter {
   readonly bridge: PageBridge;
   readonly server: PageServer;
   readonly dialogs: Dialogs;
-  /** The first window, later the dashboard that took its place; undefined while there is none. */
-  mainWindow: AppWindow | undefined;
+  private lastMainWindow: AppWindow | undefined;
   private readonly settings: ShellSettings;
   private readonly browsers: Browser[] = [];
   /** A window that paints without being seen needs a headless browser: a visible one shows it or never paints. */
@@ -55,11 +54,22 @@ export class Shell extends EventEmitter {
       if (code !== 0) console.error('The browser has ended unexpectedly.');
       this.emit('closed', code === 0 ? 0 : 1);
     });
-    browser.on('window-closed', (window) => {
-      if (window === this.mainWindow) this.mainWindow = undefined;
+    browser.on('window-closed', () => {
       if ([...browser.windows.values()].every((window) => window.isHidden)) this.emit('closed', 0);
     });
     this.mainWindow = await browser.firstWindow;
+  }
+
+  /**
+   * The first window, later the dashboard that took its place; undefined while there is none. A busy application hears at times that a page has
+   * loaded when its window has closed already.
+   */
+  get mainWindow(): AppWindow | undefined {
+    return this.lastMainWindow?.isClosed ? undefined : this.lastMainWindow;
+  }
+
+  private set mainWindow(window: AppWindow | undefined) {
+    this.lastMainWindow = window;
   }
 
   /** Lets the first window load its page, once the shared values are complete. */
