@@ -64,6 +64,11 @@ const pending = new Map<number, { resolve: (value: unknown) => void; reject: (re
 let calls = 0;
 let socket: Promise<WebSocket> | undefined;
 
+const hasEnded = new Error('The main process has ended');
+// Its windows go with it. Whoever waits for an answer is told, and where nobody does it is no fault, nor in a module that is only starting.
+addEventListener('unhandledrejection', (event) => event.reason === hasEnded && event.preventDefault());
+addEventListener('error', (event) => event.error === hasEnded && event.preventDefault());
+
 async function call(operation: string, given: unknown[]): Promise<unknown> {
   const connection = await connect();
   return new Promise((resolve, reject) => {
@@ -84,9 +89,8 @@ function connect(): Promise<WebSocket> {
       else portions.push(data);
     };
     opening.onclose = () => {
-      const reason = new Error('The main process has ended');
-      reject(reason);
-      for (const { reject } of pending.values()) reject(reason);
+      reject(hasEnded);
+      for (const { reject } of pending.values()) reject(hasEnded);
       pending.clear();
       portions = [];
       socket = undefined;

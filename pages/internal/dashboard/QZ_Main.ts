@@ -78,7 +78,7 @@ export class QZ_Main extends withOperations(
     void this.loadLabelsAndTemplates();
     void import('#common/kept/offer.ts').then(({ offerKept }) => offerKept());
     // Whoever changes their address here may have opened no project before.
-    draftFolders().catch(reportError);
+    draftFolders().catch((error) => console.error('Earlier drafts could not be taken over', error));
     void dashboardController.getUserOptions();
     dashboardController.followWork();
     if (this.detectURLPath().type === 'ai') await dashboardController.projectController.startWithAI();
