@@ -115,11 +115,11 @@ testForTeams(
   'who came by a link that a member handed over is called unconfirmed by all, until somebody vouches for the address',
   async () => {
     const [ada, eve] = [await service.signUp('ada@example.com'), await service.signUp('mallory@example.com')];
-    const join = async (inviter: UserRecord, username: string) => {
+    const join = async (inviter: UserRecord, username: string, firstName = 'The') => {
       const id = await newBoard(inviter);
       await projects.addCollaborator(inviter, id, username, 'Editor');
       const link = await service.manager<QZ_UserManager>('QZ_UserManager', inviter).getInviteLink(inviter, id, username);
-      const body = new URLSearchParams({ key: link.split('key=')[1] ?? '', firstName: 'The', lastName: 'Boss', password: 'correct horse' });
+      const body = new URLSearchParams({ key: link.split('key=')[1] ?? '', firstName, lastName: 'Boss', password: 'correct horse' });
       expect((await fetch(`${service.url}join`, { method: 'POST', body })).status).toBe(204);
       return (await checkUserDesktop(username, 'correct horse', true)) as UserRecord;
     };
@@ -127,6 +127,9 @@ testForTeams(
     expect(boss.firstName).toBe('The (not confirmed)');
     await service.manager<QZ_AccountManager>('QZ_AccountManager', boss).changeProfileName('Real', 'Boss', '', '');
     expect(await ask('members')).toMatch(/boss@elsewhere.example +Real \(not confirmed\) Boss +not confirmed/);
+    // No long name moves the mark out of sight.
+    const { firstName } = await join(eve, 'head@elsewhere.example', 'Katharina Elisabeth Maria, head of design');
+    expect(firstName).toBe('Katharina Elisabeth Maria, hea (not confirmed)');
     const id = await newBoard(ada);
     await projects.addCollaborator(ada, id, boss.username, 'Editor');
     await expect(as(boss).getProjectInfoData('', id)).rejects.toThrow('no access');

@@ -93,7 +93,7 @@ export class Members {
     if (isTemporary(email)) return 'spam';
     if (this.#roleOf(shared, email)) throw new Refusal('Project already shared with this user');
     const user = accounts.find(email);
-    const username = user && (isConfirmed(user) || this.#hasHandedLink(by, user)) ? user.username : undefined;
+    const username = user && this.#knows(by, user) ? user.username : undefined;
     const given = [id, username ?? email, grant.role, stored(grant)];
     // Whoever hears nothing of it is not added.
     database.transaction(() => {
@@ -118,6 +118,7 @@ export class Members {
     await rooms.changeRights(() => {
       this.#checkManaged(by, shared, grant.userid);
       checkRole(shared, grant.role);
+      if (grant.role === 'Admin') this.#checkKnown(by, shared, grant.userid);
       for (const table of [`${shared.kind}Members`, 'invitations']) {
         const sql = `UPDATE ${table} SET type = ?, sharePerm = ? WHERE ${shared.kind}id = ? AND userid = ?`;
         database.run(sql, grant.role, stored(grant), shared.id, grant.userid);
@@ -249,6 +250,8 @@ export class Members {
       this.#join(`userid = $username AND ${isOfSender}`, { username, sender });
     }
     const user = accounts.find(username);
+    // The mark that the name keeps has to be in sight.
+    if (user && !user.isVerified) accounts.rename(user, user.firstName, user.lastName);
     if (seat && user && isConfirmed(user)) this.service.use(TeamMembers).answerSeat(user, seat, true);
     rooms.checkRights();
   }
@@ -268,9 +271,20 @@ export class Members {
     this.service.notices.tell(userid, () => ({ cmd: 'invited', sessionID: '' }));
   }
 
-  #hasHandedLink(by: UserRow, { username }: UserRow): boolean {
+  /** An administrator stays one when whoever has brought them has left: by the link of somebody else, that one may have come as them. */
+  #checkKnown(by: UserRow, { kind, id }: Shared, userid: string): void {
+    const sql = `SELECT users.* FROM ${kind}Members JOIN users ON username = userid WHERE ${kind}id = ? AND userid = ?`;
+    const user = this.service.database.get<UserRow>(sql, id, userid);
+    if (user && !this.#knows(by, user))
+      throw new Refusal(
+        'Nobody has confirmed this address yet, so this may be somebody else. A new password by "Forgot Password ?" confirms it.',
+      );
+  }
+
+  /** Whether what somebody shares with an address reaches whom they mean, by this account. */
+  #knows(by: UserRow, user: UserRow): boolean {
     const sql = 'SELECT 1 FROM handedLinks WHERE username = ? AND handedBy = ?';
-    return this.service.database.get(sql, username, by.username) !== undefined;
+    return isConfirmed(user) || this.service.database.get(sql, user.username, by.username) !== undefined;
   }
 
   #roleOf({ kind, id }: Shared, userid: string): Role | undefined {

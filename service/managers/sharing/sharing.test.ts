@@ -127,6 +127,23 @@ test('an address that nobody has confirmed waits for what is shared with it; a l
   expect(await as(squatter).getProjectInfoData('', other)).toMatchObject({ permissionType: 'Editor' });
 });
 
+test('an administrator makes no other one by joining under the address of somebody whom the owner has invited', async () => {
+  vi.stubEnv('QZ_TRUSTED_MAIL_DOMAINS', '');
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const [id, boss] = [await newProject(), 'invited-boss@elsewhere.example'];
+  service.inside.accounts.markVerified(bert.username);
+  await projects.addCollaborator(ada, id, bert.username, 'Admin');
+  await projects.addCollaborator(ada, id, boss, 'Admin');
+  await as(bert).updateCollaborator(bert, id, boss, 'Editor');
+  const link = await service.manager<QZ_UserManager>('QZ_UserManager', bert).getInviteLink(bert, id, boss);
+  expect((await post('join', { key: link.split('key=')[1] ?? '', firstName: 'Boss', password: 'correct horse' })).ok).toBe(true);
+  const give = (role: 'Admin' | 'Reviewer') => projects.updateCollaborator(ada, id, boss, role);
+  await expect(give('Admin')).rejects.toThrow('Nobody has confirmed this address yet');
+  expect(await give('Reviewer')).toBe('success');
+  service.inside.accounts.markVerified(boss);
+  expect(await give('Admin')).toBe('success');
+});
+
 test('an administrator who has left comes back neither by an invitation of their own nor by a link to that of somebody else', async () => {
   await spaces.create('', { id: 'left', title: 'Left' }, ada);
   const roleOf = (name: string) => service.inside.spaces.find({ username: `${name}@elsewhere.example` } as UserRow, 'left')?.permissionType;
