@@ -4,6 +4,7 @@ import { page, userEvent } from 'vitest/browser';
 import { PageController } from './PageController.ts';
 import '#styles/index.css';
 import { Unanswered } from '#common/remote.ts';
+import { closeDialogs, openDialog } from '#common/widgets/dialog.ts';
 import type { Role } from '#contract/records/ProjectRecord.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { type PageItem, QZ_PagePool } from '../../model/QZ_PagePool.ts';
@@ -243,6 +244,22 @@ test('a page that the trash lists without its long text comes back with its mast
   const recovered = vi.spyOn(editor, 'addRecovered');
   await pages.restorePage(listed);
   expect(recovered).toHaveBeenCalledWith([{ eid: 'long', name: 'Long' }], expect.objectContaining({ masterPage: 'a' }));
+});
+
+test('a page that comes back late closes the dialog of the trash, and none that was opened meanwhile', async () => {
+  const { pages, store, tree } = await openPanel();
+  Object.assign(qz_main, { closeDialog: closeDialogs });
+  const listed = { eid: 'd', name: 'd', data: '<component type="Page"></component>', deletedBy: '', deleteDate: null };
+  Object.assign(store, { listDeletedPages: async () => [listed], restorePage: async () => {}, loadPage: async () => listed });
+  const restoring = pages.restorePage(listed);
+  void openDialog({ title: 'Note' });
+  await restoring;
+  await expect.element(page.getByRole('dialog', { name: 'Note' })).toBeVisible();
+  closeDialogs();
+  void pages.openTrash();
+  await page.getByRole('list', { name: 'Deleted pages' }).getByRole('button').dblClick();
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+  expect(tree()).toMatch(/ d$/);
 });
 
 test('a reviewer cannot empty the trash, and a damaged page stays in it', async () => {

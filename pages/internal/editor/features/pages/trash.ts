@@ -43,8 +43,11 @@ export const pageTrashOperations = {
     return Boolean(listed);
   },
 
-  /** Brings a page from the trash to the end of the project, and opens it. */
-  async restorePage({ eid, name, data, isWithoutText }: Pick<DeletedPage, 'eid' | 'name' | 'data' | 'isWithoutText'>): Promise<void> {
+  /** Brings a page from the trash to the end of the project, and opens it. That ends the dialog of the trash, if it was chosen there. */
+  async restorePage(
+    { eid, name, data, isWithoutText }: Pick<DeletedPage, 'eid' | 'name' | 'data' | 'isWithoutText'>,
+    trash?: Dialog<void>,
+  ): Promise<void> {
     const { editor } = this;
     if (!editor.admitsSiteMapChange()) return;
     if (!isWithoutText && !isReadable(data)) return alert('This page is damaged and cannot be restored.');
@@ -63,7 +66,7 @@ export const pageTrashOperations = {
     const updatedSymbols = [...this.extractSymbolIds(text)].join();
     const masterPage = parseMarkup(text).firstElementChild?.getAttribute('masterpage') ?? '';
     if (!QZ_PagePool.getPage(eid)) editor.addRecovered([{ eid, name }], { eid, updatedSymbols, masterPage });
-    qz_main.closeDialog?.();
+    trash?.close();
     await editor.viewPage(QZ_PagePool.getPage(eid) ?? editor.get1stPage());
     await this.storePages();
   },
@@ -128,7 +131,7 @@ function trashList(pages: PageController, dialog: Dialog<void>): unknown {
       dialog.redraw();
     };
     return html`<li>
-      <button class="qz-entry" aria-pressed=${page === pages.selectedTrashPage} @click=${select} @dblclick=${() => pages.restorePage(page)}>
+      <button class="qz-entry" aria-pressed=${page === pages.selectedTrashPage} @click=${select} @dblclick=${() => pages.restorePage(page, dialog)}>
         ${icon('file')}
         <span class="qz-grow qz-clip" title=${page.name}><b>${page.name}</b><small>${formatAgo(page.deleteDate)}${page.deletedBy && ` · ${page.deletedBy}`}</small></span>
       </button>
@@ -144,7 +147,7 @@ function trashButtons(pages: PageController, dialog: Dialog<void>): unknown {
     dialog.redraw();
   };
   const restore = () =>
-    pages.selectedTrashPage ? pages.restorePage(pages.selectedTrashPage) : display_ActionIndicator('No item selected!');
+    pages.selectedTrashPage ? pages.restorePage(pages.selectedTrashPage, dialog) : display_ActionIndicator('No item selected!');
   return html`<button class="qz-btn is-large is-plain pages-empty-trash" @click=${press(() => pages.emptyTrash())}>Empty trash</button>
     <button class="qz-btn is-large" @click=${press(() => pages.deleteTrashItem())}>Delete for good</button>
     ${pages.canChangePages ? html`<button class="qz-btn is-large is-main" @click=${press(restore)}>Restore</button>` : nothing}`;
