@@ -135,7 +135,7 @@ test('three windows hear and see each other through the service, present, share 
   await grace.locator('#qzFollowFrame').waitFor({ state: 'detached' });
 
   await press(ada, 'Share screen');
-  await grace.getByText('Ada Byron is sharing').waitFor();
+  await grace.getByRole('region', { name: 'Shared screen' }).getByText('Ada Byron is sharing').waitFor();
   await soon(() => grace.locator('#qzShareWidgetVideo').evaluate((video: HTMLVideoElement) => video.videoWidth)).toBe(320);
   await press(grace, 'Clip a region');
   await grace
