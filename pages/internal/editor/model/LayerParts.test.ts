@@ -1,6 +1,7 @@
 import '#styles/canvas.css';
 import '../window/editor.css';
 import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { carryContents } from '../components/sections/carry.ts';
 import { QZ_Section } from '../components/sections/QZ_Section.ts';
 import { QZ_Rectangle2 } from '../components/shapes/QZ_Rectangle2.ts';
@@ -28,7 +29,7 @@ async function openShapes(most = count) {
   const { left, top } = low.element.getBoundingClientRect();
   /** What lies on the pile, the highest first. */
   const seen = () => [...new Set(document.elementsFromPoint(left + 5, top + 5).flatMap((each) => each.closest('.qzWFCompCls')?.id ?? []))];
-  return { page, low, middle, high, seen };
+  return { editor, page, low, middle, high, seen };
 }
 
 const order = (...components: QZ_Component[]) => components.map(({ eid }) => eid);
@@ -92,4 +93,17 @@ test('a page that grows to thousands of things gets its parts meanwhile, and the
   expect(seen()).toEqual(order(high, middle, low));
   page.place(low, page.childComponents.size() - 1);
   await expect.poll(seen).toEqual(order(low, high, middle));
+});
+
+test('whoever writes while the page gets its parts writes on where they were', async () => {
+  const { editor, page, low, middle } = await openShapes(4999);
+  editor.selectItems([low]);
+  editor.editText();
+  await userEvent.keyboard('Ship');
+  page.addComponent(Object.assign(new QZ_Rectangle2(), { eid: 'new', cid: 'new', width: 24, height: 24 }));
+  await expect.poll(() => middle.element.parentElement).not.toBe(page.layer);
+  await userEvent.keyboard(' it');
+  editor.stopEditingText();
+  expect(Reflect.get(low, 'text')).toBe('Ship it');
+  expect(low.element.parentElement).not.toBe(page.layer);
 });

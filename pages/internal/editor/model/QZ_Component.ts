@@ -275,6 +275,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   viewed: Viewed | null = null;
   /** Where its element lies in a layer that has parts. */
   layerPart: LayerPart | null = null;
+  private staying: AbortSignal | undefined;
   private canvasElement: HTMLElement | null = null;
   /** How often co-editors have written in it. */
   writtenByOthers = 0;
@@ -577,9 +578,16 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
     this.lieInLayer();
   }
 
+  /** Its element stays where it lies until then, as somebody writes in it: the browser takes the caret out of whatever moves. */
+  stayUntil(end: AbortSignal): void {
+    this.staying = end;
+    end.addEventListener('abort', () => this.lieInLayer());
+  }
+
   /** Moves its element to where that belongs now. `moveBefore` keeps what runs in it running. */
   lieInLayer(): void {
     const { canvasElement, layerAround: around } = this;
+    if (this.staying?.aborted === false) return;
     if (!this.layerPart || this.carriedBy || !canvasElement?.parentElement || !around || canvasElement.parentElement === around) return;
     if (canvasElement.isConnected && around.isConnected) around.moveBefore(canvasElement, null);
     else around.append(canvasElement);

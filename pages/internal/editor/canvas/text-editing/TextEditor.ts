@@ -114,6 +114,7 @@ export class TextEditor {
     field.classList.add('editor-text');
     this.range.selectNodeContents(field);
     this.listen(this.end.signal);
+    component.stayUntil(this.ended);
     field.focus({ preventScroll: true });
     // Ctrl+B and the like then write CSS declarations, as our own buttons do, and no <b>.
     document.execCommand('styleWithCSS', false, 'true');

@@ -34,6 +34,7 @@ export class CellWriting {
     const cell = table.cells.flat().find((cell) => cell.id === id);
     this.stored = field.textContent = cell ? gridCellText(cell) : '';
     table.renderNow();
+    table.stayUntil(this.end.signal);
     table.element.querySelector(`#${CSS.escape(id)}`)?.append(field);
     field.focus({ preventScroll: true });
     getSelection()?.selectAllChildren(field);
