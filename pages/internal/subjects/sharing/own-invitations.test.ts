@@ -32,10 +32,12 @@ function invite(...mails: string[]) {
     state.count = titles.length;
   };
   hold(...mails);
-  const calls = fakeService(
-    { countInvitations: () => state.count, acceptInvitation: () => hold() ?? null, listMailFates: () => [] },
-    holding,
-  );
+  const accept = (_user: unknown, key: string) => {
+    if (!(`key=${key}` in holding)) throw new Error('This invitation has ended');
+    hold();
+    return null;
+  };
+  const calls = fakeService({ countInvitations: () => state.count, acceptInvitation: accept, listMailFates: () => [] }, holding);
   const accepted = () => calls.filter(([method]) => method === 'acceptInvitation').map((call) => call.at(-1));
   return { state, hold, accepted };
 }
@@ -100,6 +102,15 @@ test('the question is about what holds now, and ends with the answer that is giv
   tell();
   await expect.poll(shown).toBe('');
   expect(waiting()).toBeUndefined();
+  // Nobody tells when an invitation ends with the right of whoever has sent it.
+  state.mails.unshift('Prices');
+  hold('Prices');
+  tell();
+  await asks('“Prices”');
+  hold();
+  press('Join');
+  await wait();
+  expect([shown(), waiting(), open.mock.calls.length]).toEqual(['', undefined, 1]);
 });
 
 test('whoever reads their mails elsewhere is led there, as long as something waits, and once for all that does', async () => {

@@ -60,6 +60,8 @@ export function offerInvitations(
         await QZ_UserManager.acceptInvitation(QZ_UserSession.getUser(), invitation.key);
       } catch (error) {
         tellProblem(error);
+        // It may have ended with the right of whoever has sent it.
+        void look();
         return false;
       }
       await open({ ...invitation, hash: '' });
