@@ -102,7 +102,13 @@ test('three windows hear and see each other through the service, present, share 
   await photograph(grace, '3-strip');
 
   // After a cut she is back as she was: seen, and not heard.
+  const lineOf = () => {
+    const { connected, signalling } = qz_main.videoChatController?.meetingController?.rtc ?? {};
+    return connected && signalling?.socket.id;
+  };
+  const line = await ada.evaluate(lineOf);
   await ada.evaluate(() => qz_main.videoChatController?.meetingController?.rtc.signalling?.startAnew());
+  await soon(async () => [line, false, undefined].includes(await ada.evaluate(lineOf))).toBe(false);
   for (const page of [ada, grace]) await soon(() => page.locator('.qzMeetingTileHasVideo').count()).toBe(3);
   await soon(() => heard(grace)).toBe(0);
   await press(ada, 'Unmute');

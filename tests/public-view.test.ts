@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
-import type { Page } from 'playwright';
+import { setTimeout as wait } from 'node:timers/promises';
+import type { Page, Route } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
@@ -166,8 +167,18 @@ test('a visitor is asked for a new key at once, with their words waiting behind 
   };
   await openComment();
   await stranger.getByRole('textbox', { name: 'Add a comment' }).fill('Looks good');
+  let loads = 0;
+  const load = async (route: Route) => {
+    loads++;
+    // Meanwhile the window asks for more by the link, which must not end this by another load.
+    await wait(1000);
+    await route.continue();
+  };
+  await stranger.route(/view\.jsp/, load);
   await projects.savePublicLink(user, project.id, { ...link, key: 'sesame' });
   await stranger.getByLabel('Key').fill('sesame');
+  expect(loads).toBe(1);
+  await stranger.unroute(/view\.jsp/);
   await stranger.keyboard.press('Enter');
   await stranger.locator('#a').waitFor();
   await openComment();

@@ -21,10 +21,5 @@ export function returnToDoor(problem: Error): void {
   if (isShutOut(problem) && arrival?.type !== 'reload') location.reload();
 }
 
-/** The same for a visitor who is inside and wants to see something more. */
-export function returnFromInside(problem: unknown): void {
-  if (qz_main.PUBLIC && isShutOut(problem as Error)) location.reload();
-}
-
 /** The service has laid the mark over such a page, for a visitor with a slow line. */
 export const endStartingMark = (): void => document.querySelector('body > .qz-starting')?.remove();

@@ -1,7 +1,7 @@
 import { io, type Socket } from 'socket.io-client';
 import { QZ_Global } from '#common/QZ_Global.ts';
 import { type VisitedLink, type VisitorEvents, visitorsPath } from '#contract/rooms/visitors.ts';
-import { returnFromInside } from './public-page.ts';
+import { returnFromInside } from './return-from-inside.ts';
 
 /** In milliseconds: many look at one link, and do not all come back at once. */
 const rest = 60_000;

@@ -5,7 +5,7 @@ import { afterPaint, giveWay } from '#common/utils/next-frame.ts';
 import { deletedByOthers, keepLostWords } from '#common/widgets/lost-words.ts';
 import type { Role } from '#contract/records/ProjectRecord.ts';
 import { cancelPresses } from '#stage/run-gesture.ts';
-import { returnFromInside } from '#subjects/public-page.ts';
+import { returnFromInside } from '#subjects/return-from-inside.ts';
 import { makeDueEdits } from '../../model/due-edits.ts';
 import { isGroup } from '../../model/PropertyStore.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';

@@ -4,7 +4,7 @@ import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { QZ_Feedback } from '#common/records/QZ_Feedback.ts';
 import type { FeedbackFilter } from '#contract/managers/QZ_FeedbackManager.ts';
 import type { FeedbackRecord } from '#contract/records/FeedbackRecord.ts';
-import { returnFromInside } from '#subjects/public-page.ts';
+import { returnFromInside } from '#subjects/return-from-inside.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 
 const allCommentsOffset = 30;

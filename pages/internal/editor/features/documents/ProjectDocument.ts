@@ -7,7 +7,7 @@ import { mergeOps } from '#common/utils/merge-ops.ts';
 import type { DocumentRecord } from '#contract/records/DocumentRecord.ts';
 import { taskQueue } from '#contract/task-queue.ts';
 import { operationSeparator } from '#subjects/notices/activity.ts';
-import { returnFromInside } from '#subjects/public-page.ts';
+import { returnFromInside } from '#subjects/return-from-inside.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { toOps, toTree } from '../../powerups/writing/rich-text/ops.ts';
