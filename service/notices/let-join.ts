@@ -11,7 +11,7 @@ export function letJoin({ database, notices, rooms, spaces, projects }: Service,
   const places = database.all<{ spaceId: string; projectId: string }>(sql, username);
   join();
   const tell = () => {
-    notices.tell(username, () => ({ cmd: 'invited', sessionID: '' }));
+    tellInvited({ notices }, [username]);
     for (const { spaceId, projectId } of places) {
       const subject = new Subject(database, spaceId, projectId);
       if (!subject.roleOf(username) || subject.isInTrash) continue;
@@ -29,3 +29,14 @@ export function letJoin({ database, notices, rooms, spaces, projects }: Service,
   // It may be part of a larger change, which can still fail, or is only tried at first.
   if (places.length > 0) queueMicrotask(tell);
 }
+
+/** Has the windows of these users look again at what invites them. */
+export function tellInvited({ notices }: Pick<Service, 'notices'>, usernames: readonly string[]): void {
+  for (const username of usernames) notices.tell(username, () => ({ cmd: 'invited', sessionID: '' }));
+}
+
+/** Who has an account and is invited somewhere all the same. */
+export const whoIsInvited = ({ database }: Service): string[] =>
+  database
+    .all<{ username: string }>('SELECT DISTINCT username FROM invitations JOIN users ON username = userid')
+    .map(({ username }) => username);

@@ -6,6 +6,7 @@ import type { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareM
 import type { QZ_LogManager } from '#contract/managers/QZ_LogManager.ts';
 import type { QZ_LogSharedManager } from '#contract/managers/QZ_LogSharedManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import type { QZ_UserManager } from '#contract/managers/QZ_UserManager.ts';
 import { type Notice, noticePath } from '#contract/notices/channel.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { startTestService } from '../startTestService.ts';
@@ -112,6 +113,18 @@ test('members hear who has accepted an invitation, and whoever had signed up wit
   expect(await last).toMatchObject([{ cmd: 'invited' }, { cmd: 'invited' }, { cmd: 'invited' }]);
   const joined = { cmd: 'atelion_addcollaborator', space: { id: 's' } };
   expect([await owner.hears(), await member.hears()]).toMatchObject([[joined], [joined]]);
+});
+
+test('whoever is invited hears when whoever has invited them may do so no more', async () => {
+  const { service, ada, grace, members, connect } = await start();
+  const stranger = await service.signUp('iris@elsewhere.example');
+  await members.updateCollaborator(ada, 's', grace.username, 'Admin');
+  const asGrace = service.manager<QZ_AtelionShareManager>('QZ_AtelionShareManager', grace);
+  await asGrace.addCollaborator(grace, 's', stranger.username, 'Editor');
+  const { hears } = await connect(stranger);
+  await members.updateCollaborator(ada, 's', grace.username, 'Editor');
+  expect(await hears()).toMatchObject([{ cmd: 'invited' }]);
+  expect(await service.manager<QZ_UserManager>('QZ_UserManager', stranger).countInvitations(stranger)).toBe(0);
 });
 
 test('whoever joins by a change of rights, which is tried first, shows once', async () => {

@@ -23,6 +23,7 @@ import { Caller } from '../base/Caller.ts';
 import { iceServers } from '../base/ice-servers.ts';
 import { checkShape } from '../base/rights.ts';
 import { InTurn, limitMembers, limitStrangers } from '../base/sockets.ts';
+import { tellInvited, whoIsInvited } from '../notices/let-join.ts';
 import { isDiskFull, Later, NotSignedIn, Refusal, sentenceOf } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import { keepKnown, reachesRole, seesMembers } from '../store/members.ts';
@@ -181,6 +182,7 @@ export class Rooms {
    */
   async changeRights<Result>(change: () => Result, andFiles?: () => void): Promise<Result> {
     await finish(this.losingBy(change), false);
+    const invited = whoIsInvited(this.service);
     const result = changingRights(this.service.database, () => {
       const changed = change();
       andFiles?.();
@@ -188,6 +190,8 @@ export class Rooms {
     });
     this.beginnings.forget((user, projectId) => !this.service.projects.find(user, projectId));
     this.checkRights();
+    // An invitation ends with the right of whoever has sent it, and waits while what it leads to lies in the trash.
+    tellInvited(this.service, invited);
     return result;
   }
 

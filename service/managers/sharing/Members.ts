@@ -3,7 +3,7 @@ import type { MemberRecord, Role } from '#contract/records/ProjectRecord.ts';
 import { type InvitationRecord, invitationSubject, type SharePermRecord } from '#contract/records/SharingRecord.ts';
 import { publicAddress } from '../../base/origins.ts';
 import { checkShape } from '../../base/rights.ts';
-import { letJoin } from '../../notices/let-join.ts';
+import { letJoin, tellInvited } from '../../notices/let-join.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
@@ -59,6 +59,12 @@ const mayInvite = `EXISTS (
  * as that is so: nobody new comes in by the word of somebody who has left.
  */
 export const stands = `EXISTS (SELECT 1 FROM inviters WHERE invitation = invitations.id AND ${mayInvite})`;
+
+/** An SQL condition: an invitation leads somewhere. One to what lies in the trash waits there, too. */
+const leads = `NOT EXISTS (
+  SELECT 1 FROM projects LEFT JOIN spaces ON spaces.id = spaceId
+  WHERE projects.id = invitations.projectid AND coalesce(projects.deletedon, spaces.deletedon) IS NOT NULL
+) AND NOT EXISTS (SELECT 1 FROM spaces WHERE id = invitations.spaceid AND deletedon IS NOT NULL)`;
 
 /** Makes memberships of the invitations that stand. The columns and the condition are others in older databases. */
 const joining = (
@@ -139,7 +145,6 @@ export class Members {
       else database.run('DELETE FROM projectMembers WHERE projectid = ? AND userid = ?', shared.id, userid);
     });
     if (shared.kind === 'project') rooms.tellPresence(shared.id);
-    this.#tellInvited(userid);
     return 'success';
   }
 
@@ -173,7 +178,7 @@ export class Members {
       return invitation !== undefined;
     });
     if (kind === 'space') this.service.use(TeamMembers).offerSeat(by, id, userid);
-    if (isInvited) this.#tellInvited(userid);
+    if (isInvited) tellInvited(this.service, [userid]);
   }
 
   /**
@@ -200,7 +205,8 @@ export class Members {
     const hash = hashSecret(key);
     const sql = `
       SELECT id, userid, id = $mailed AS isMailed, username AS sender FROM invitations JOIN inviters ON invitation = id
-      WHERE (id = $mailed OR (handedHash = $hash AND handedDate > $since)) AND ${mayInvite} ORDER BY mailDate DESC LIMIT 1`;
+      WHERE (id = $mailed OR (handedHash = $hash AND handedDate > $since)) AND ${mayInvite} AND ${leads}
+      ORDER BY mailDate DESC LIMIT 1`;
     return database.get<Invitation>(sql, { hash, mailed: mailedKeys.find(hash), since: Date.now() - linkDays * day });
   }
 
@@ -224,7 +230,7 @@ export class Members {
   /** How much waits for an address that is not confirmed. */
   countFor(user: UserRow): number {
     this.takeUp(user);
-    return this.service.database.all(`SELECT 1 FROM invitations WHERE userid = ? AND ${stands}`, user.username).length;
+    return this.service.database.all(`SELECT 1 FROM invitations WHERE userid = ? AND ${stands} AND ${leads}`, user.username).length;
   }
 
   /** What somebody was invited to under a trusted address is theirs at once. */
@@ -266,19 +272,16 @@ export class Members {
     letJoin(this.service, values.username, () => database.transaction(join));
   }
 
-  /** Has the windows of whoever has this address look again at what invites them. */
-  #tellInvited(userid: string): void {
-    this.service.notices.tell(userid, () => ({ cmd: 'invited', sessionID: '' }));
-  }
-
   /** An administrator stays one when whoever has brought them has left: by the link of somebody else, that one may have come as them. */
   #checkKnown(by: UserRow, { kind, id }: Shared, userid: string): void {
     const sql = `SELECT users.* FROM ${kind}Members JOIN users ON username = userid WHERE ${kind}id = ? AND userid = ?`;
     const user = this.service.database.get<UserRow>(sql, id, userid);
-    if (user && !this.#knows(by, user))
-      throw new Refusal(
-        'Nobody has confirmed this address yet, so this may be somebody else. A new password by "Forgot Password ?" confirms it.',
-      );
+    if (!user || this.#knows(by, user)) return;
+    const way =
+      this.service.mails.state === 'kept'
+        ? 'Remove them, invite them again as Admin, and hand them the link.'
+        : 'They confirm it by a new password: "Forgot Password ?" mails them the way.';
+    throw new Refusal(`Nobody has confirmed this address yet, so this may be somebody else. ${way}`);
   }
 
   /** Whether what somebody shares with an address reaches whom they mean, by this account. */

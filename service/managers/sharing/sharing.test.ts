@@ -137,11 +137,31 @@ test('an administrator makes no other one by joining under the address of somebo
   await as(bert).updateCollaborator(bert, id, boss, 'Editor');
   const link = await service.manager<QZ_UserManager>('QZ_UserManager', bert).getInviteLink(bert, id, boss);
   expect((await post('join', { key: link.split('key=')[1] ?? '', firstName: 'Boss', password: 'correct horse' })).ok).toBe(true);
-  const give = (role: 'Admin' | 'Reviewer') => projects.updateCollaborator(ada, id, boss, role);
-  await expect(give('Admin')).rejects.toThrow('Nobody has confirmed this address yet');
+  const give = (role: 'Admin' | 'Editor' | 'Reviewer') => projects.updateCollaborator(ada, id, boss, role);
+  await expect(give('Admin')).rejects.toThrow('Remove them, invite them again as Admin, and hand them the link.');
   expect(await give('Reviewer')).toBe('success');
-  service.inside.accounts.markVerified(boss);
-  expect(await give('Admin')).toBe('success');
+  await projects.removeCollaborator(ada, id, boss);
+  await projects.addCollaborator(ada, id, boss, 'Admin');
+  const own = await service.manager<QZ_UserManager>('QZ_UserManager', ada).getInviteLink(ada, id, boss);
+  expect((await post('join', { key: own.split('key=')[1] ?? '', password: 'correct horse' })).ok).toBe(true);
+  const roles = () => projects.getProjectCollaborators(ada, { id } as never).then(({ collaborators }) => collaborators);
+  expect(await roles()).toContainEqual(expect.objectContaining({ userid: boss, type: 'Admin' }));
+  expect([await give('Editor'), await give('Admin')]).toEqual(['success', 'success']);
+});
+
+test('an invitation to what lies in the trash waits until that is back', async () => {
+  vi.stubEnv('QZ_TRUSTED_MAIL_DOMAINS', '');
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const [id, guest] = [await newProject(), await service.signUp('trash-guest@elsewhere.example')];
+  await projects.addCollaborator(ada, id, guest.username, 'Editor');
+  const [key, theirs] = [lastKey(), service.manager<QZ_UserManager>('QZ_UserManager', guest)];
+  await projects.moveToTrashCan(ada, '', id);
+  expect(await theirs.countInvitations(guest)).toBe(0);
+  await expect(theirs.acceptInvitation(guest, key)).rejects.toThrow('withdrawn');
+  await projects.restoreFromTrashCan(ada, '', id, '', '', '');
+  expect(await theirs.countInvitations(guest)).toBe(1);
+  await theirs.acceptInvitation(guest, key);
+  expect(await as(guest).getProjectInfoData('', id)).toMatchObject({ permissionType: 'Editor' });
 });
 
 test('an administrator who has left comes back neither by an invitation of their own nor by a link to that of somebody else', async () => {
