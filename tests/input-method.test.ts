@@ -136,3 +136,19 @@ test('the Enter of an input method leaves the name of a page open', async () => 
   await editor.keyboard.press('Enter');
   await editor.getByRole('treeitem', { name: '会議A' }).waitFor();
 });
+
+test('words that are composed while a copy is on its way stand in that', async () => {
+  const note = '<component type="QZ_Note2" eid="k" cid="k" x="40" y="40" w="200" h="120"><settings></settings></component>';
+  const { editor } = await openProject(await shareApplication({ settings: { QZ_AI: 'off' } }), [note], 'mindcove');
+  await editor.locator('#k').click();
+  await editor.evaluate(() => {
+    const { editManager } = qz_main.editorController ?? {};
+    const readCopy = editManager?.readCopy.bind(editManager);
+    if (!editManager || !readCopy) throw new Error('There is no editor');
+    editManager.readCopy = (text) => new Promise((resolve) => setTimeout(() => resolve(readCopy(text)), 2000));
+  });
+  await editor.keyboard.press('Control+d');
+  await composeWords(editor, ...meeting);
+  const texts = () => editor.evaluate(() => qz_main.editorController?.page?.childComponents.data.map((each) => Reflect.get(each, 'text')));
+  await expect.poll(texts).toEqual(['', '会議']);
+});

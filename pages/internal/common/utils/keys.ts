@@ -3,7 +3,7 @@ import { focusedElement, isTextField, targetOf } from './focus.ts';
 import { keepKeysOfInputMethods } from './input-method.ts';
 import { isLetter } from './key-name.ts';
 import { doAllThatIsDue } from './next-frame.ts';
-import { canPressAgain, holdBack, isPaste, keepPaste, keyAgain, keyOf, pressKey, takesAway } from './press-key.ts';
+import { canPressAgain, holdBack, isPaste, keepPaste, keyAgain, keyOf, pressKey } from './press-key.ts';
 
 /**
  * A key belongs to what the click or the key before it has opened, also when no frame has shown that yet, or its code is still loading.
@@ -40,6 +40,10 @@ export function startKeys(lifetime: AbortSignal): void {
   // Who goes on in another field meanwhile has not typed them for that.
   const leaveBehind = (event: Event) => event.isTrusted && isTextField(targetOf(event)) && void leaveKeys(kept.splice(0));
   window.addEventListener('pointerdown', leaveBehind, options);
+  const count = (event: Event) => {
+    if (isByUser(event) && !(event instanceof KeyboardEvent && modifiers.test(event.key))) presses++;
+  };
+  for (const type of ['keydown', 'pointerdown']) window.addEventListener(type, count, options);
   freeKeysOfRemoved(options);
 }
 
@@ -77,6 +81,13 @@ function freeKeysOfRemoved(options: AddEventListenerOptions): void {
   window.addEventListener('focusout', leave, options);
 }
 
+const modifiers = /^(Shift|CapsLock|AltGraph|Control|Alt|Meta)$/;
+
+let presses = 0;
+
+/** How often the user has pressed a key or the pointer. What waits does not count yet. */
+export const pressesSoFar = (): number => presses;
+
 let isDown = false;
 
 /** Whether the user holds a key which no input method takes, wherever the focus has gone since. */
@@ -84,16 +95,12 @@ export const isKeyDown = (): boolean => isDown;
 
 const kept: KeyboardEvent[] = [];
 let openings = 0;
-/** Those of them for which every key waits. */
-let lasting = 0;
 let [isUsers, isGiving] = [false, false];
 /** Go on once nothing is being opened. */
-const waiting: ((isThere: boolean) => void)[] = [];
+const waiting: (() => void)[] = [];
 
 /** In milliseconds. Whoever waits longer for code sees that nothing comes. */
 const longestWait = 3000;
-/** What keys have waited for long enough, though it may still come. */
-const late = new Error('It takes too long');
 
 /** Holds back what the user types while code loads that a click or a key has asked for, and gives it to what that opens. */
 export function keysWaitFor<Code>(loading: Promise<Code>): Promise<Code> {
@@ -102,54 +109,31 @@ export function keysWaitFor<Code>(loading: Promise<Code>): Promise<Code> {
   return isAsked ? holdKeysFor(loading) : loading;
 }
 
-/**
- * Holds back what the user types for something that opens only some time after the press that caused it; `always` when that takes every key,
- * however late it comes.
- */
+/** Holds back what the user types for something that opens only some time after the press that caused it, with `always` however late that is. */
 export function holdKeysFor<Code>(loading: Promise<Code>, always = false): Promise<Code> {
   openings++;
-  if (always) lasting++;
   let isOver = false;
-  const end = (isThere = true) => {
+  const end = () => {
     if (isOver) return;
     isOver = true;
     openings--;
-    if (always) lasting--;
     if (openings > 0) return;
     void giveKeys();
-    for (const goOn of waiting.splice(0)) goOn(isThere);
+    for (const goOn of waiting.splice(0)) goOn();
   };
   // What waits for the code goes on first, and opens the field that takes the keys.
   const endSoon = () => setTimeout(end);
-  const fail = (problem: unknown) => {
-    const isLast = !isOver && openings === 1;
-    if (isLast && problem !== late) void leaveKeys(kept.splice(0));
-    // Who has undone or deleted what is late means nothing that was there before. Once that comes, an undone step could not be redone.
-    while (isLast && kept[0] && takesAway(kept[0])) kept.shift();
-    end(false);
+  const fail = () => {
+    if (!isOver && openings === 1) void leaveKeys(kept.splice(0));
+    end();
   };
-  loading.then(endSoon, (problem) => setTimeout(fail, 0, problem));
+  loading.then(endSoon, () => setTimeout(fail));
   if (!always) setTimeout(end, longestWait);
   return loading;
 }
 
-/**
- * Something that the user has asked for is on its way to the place where they work. What they press next is meant for it, and waits: not for
- * long when it `isFetched`, as that can take minutes. Resolves when it has come, and rejects when it does not, or late.
- */
-export function keysFollow(coming: Promise<unknown>, isFetched = false): Promise<unknown> {
-  const inTime = () => Promise.race([coming, new Promise((_, reject) => setTimeout(reject, longestWait, late))]);
-  return holdKeysFor(isFetched ? inTime() : coming, true);
-}
-
-/** Does what a button or a menu is pressed for after what is on its way: at once when that is nothing, and never when it does not come. */
-export function afterWhatComes(work: () => void): void {
-  if (lasting === 0) work();
-  else void allOpened().then((isThere) => isThere && work());
-}
-
-/** What was typed for something that has not opened is no command, and neither is the rest of it. */
-async function leaveKeys(keys: readonly KeyboardEvent[]): Promise<void> {
+/** What was typed for something that has not opened or come is no command, and neither is the rest of it. */
+export async function leaveKeys(keys: readonly KeyboardEvent[]): Promise<void> {
   const words = wordsOfKeys(keys);
   if (!words.trim()) return;
   // An editor has it loaded.
@@ -172,8 +156,8 @@ export const areKeysAwaited = (): boolean => openings > 0;
 /** Whether keys wait that were pressed already. */
 export const areKeysHeld = (): boolean => kept.length > 0;
 
-/** Resolves when everything that presses have opened is there, with false when the last of it could not come, or not yet. */
-export const allOpened = async (): Promise<boolean> => openings === 0 || new Promise((resolve) => waiting.push(resolve));
+/** Resolves when everything that presses have opened is there. */
+export const allOpened = (): Promise<void> => (openings > 0 ? new Promise((resolve) => waiting.push(resolve)) : Promise.resolve());
 
 /** Whether the user does this, be it that it has waited. */
 export const isByUser = ({ isTrusted }: Event): boolean => isTrusted || isUsers;
@@ -188,18 +172,15 @@ export function pressAsUser(press: () => void): void {
   }
 }
 
-/**
- * Whether a key waits. One that a field takes does not, nor what only the browser can do, nor what came before that, unless every key waits:
- * it would be for what is there now.
- */
+/** Whether a key waits. One that a field takes does not, nor what only the browser can do, nor what came before that. */
 function keep(event: KeyboardEvent): boolean {
   const { key } = event;
   const isInField = isTextField(focusedElement());
   // Shift alone is part of the next letter, and so are its like.
-  if (openings === 0 || /^(Shift|CapsLock|AltGraph|Control|Alt|Meta)$/.test(key) || (isInField && kept.length === 0)) return false;
+  if (openings === 0 || modifiers.test(key) || (isInField && kept.length === 0)) return false;
   // A field takes what is pasted by itself.
   if (!canPressAgain(event) || (isInField && isPaste(event))) {
-    if (lasting === 0 || isInField) void giveKeys();
+    void giveKeys();
     return false;
   }
   holdBack(event, kept);

@@ -10,9 +10,6 @@ const isWithCtrl = (event: KeyboardEvent, keys: RegExp) => (event.ctrlKey || eve
 
 export const isPaste = (event: KeyboardEvent): boolean => isWithCtrl(event, /^v$/);
 
-/** Whether a key undoes, cuts or deletes. */
-export const takesAway = (event: KeyboardEvent): boolean => /^(Delete|Backspace)$/.test(event.key) || isWithCtrl(event, /^[xz]$/);
-
 /** Whether `pressKey` can do what the browser would. */
 export const canPressAgain = (event: KeyboardEvent): boolean => {
   const { key, ctrlKey, metaKey, altKey } = event;

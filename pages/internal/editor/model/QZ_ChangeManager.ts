@@ -1,4 +1,3 @@
-import { afterWhatComes } from '#common/utils/keys.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { ReplayAction } from '#contract/rooms/changes.ts';
 import { makeDueEdits, makeInTurns } from './due-edits.ts';
@@ -69,9 +68,27 @@ export const QZ_ChangeManager = {
   execUndo: (): QZ_UndoDAO | null | undefined => replayLast('undo', 'redo'),
   execRedo: (): QZ_UndoDAO | null | undefined => replayLast('redo', 'undo'),
 
-  /** Undoes or redoes what a user asks for, after all that is on its way to the page. `then` hears what `execUndo` and `execRedo` answer. */
+  /**
+   * Undoes or redoes what a user asks for. Where the last step has changed very much of a long text, in which others may have written since, the
+   * window answers while it is worked out. `then` hears what `execUndo` and `execRedo` answer.
+   */
   replaySoon(from: 'undo' | 'redo', then?: (entry: QZ_UndoDAO | null | undefined) => void): void {
-    afterWhatComes(() => replayInTurns(from, then));
+    makeDueEdits();
+    const replay = () => {
+      const entry = from === 'undo' ? QZ_ChangeManager.execUndo() : QZ_ChangeManager.execRedo();
+      then?.(entry);
+    };
+    const last = openPage()?.[from].at(-1);
+    const steps = (last ? entriesIn(last) : []).flatMap((entry) => (entry instanceof QZ_PropUndo && entry.ahead) || []);
+    const ahead = (function* (): InSteps<void> {
+      for (const each of steps) yield* each;
+    })();
+    const replayAfterAll = () => {
+      finish(ahead);
+      replay();
+    };
+    if (steps.length > 0) void makeInTurns(ahead, replayAfterAll);
+    else replay();
   },
 
   /** Takes back steps of a page, wherever they stand among the others. That is a step of its own. */
@@ -116,26 +133,6 @@ export const QZ_ChangeManager = {
     tellHost(flag);
   },
 };
-
-/** Where the last step has changed very much of a long text, in which others may have written since, the window answers while it is worked out. */
-function replayInTurns(from: 'undo' | 'redo', then?: (entry: QZ_UndoDAO | null | undefined) => void): void {
-  makeDueEdits();
-  const replay = () => {
-    const entry = from === 'undo' ? QZ_ChangeManager.execUndo() : QZ_ChangeManager.execRedo();
-    then?.(entry);
-  };
-  const last = openPage()?.[from].at(-1);
-  const steps = (last ? entriesIn(last) : []).flatMap((entry) => (entry instanceof QZ_PropUndo && entry.ahead) || []);
-  const ahead = (function* (): InSteps<void> {
-    for (const each of steps) yield* each;
-  })();
-  const replayAfterAll = () => {
-    finish(ahead);
-    replay();
-  };
-  if (steps.length > 0) void makeInTurns(ahead, replayAfterAll);
-  else replay();
-}
 
 /** The user may have gone to another page while an answer for these was on its way. */
 function pageOf(items: Iterable<unknown>): QZ_Page | null {

@@ -1,5 +1,6 @@
 import { withOperations } from '#common/with-operations.ts';
 import { aligningOperations } from './aligning.ts';
+import { arrivingOperations } from './arriving.ts';
 import { contentOperations } from './content.ts';
 import { copyingOperations } from './copying.ts';
 import { EditState } from './EditState.ts';
@@ -12,6 +13,7 @@ import { stylingOperations } from './styling.ts';
 /** Edits what is selected: the commands of menus and keys. Each topic is one file beside this. */
 export class EditManager extends withOperations(
   EditState,
+  arrivingOperations,
   copyingOperations,
   contentOperations,
   repeatingOperations,

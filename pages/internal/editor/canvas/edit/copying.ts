@@ -1,10 +1,7 @@
-import { joinUnfinished } from '#common/unfinished.ts';
 import { clipboardReady, copyToClipBoard4, pasteInto } from '#common/utils/clipboard.ts';
 import type { Point } from '#common/utils/geometry.ts';
-import { keysFollow } from '#common/utils/keys.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { hash } from '#contract/hash.ts';
-import { isGestureUnderWay } from '#stage/run-gesture.ts';
 import { giveRoomToAdded } from '../../components/base/edit-letters.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
@@ -78,8 +75,8 @@ export const copyingOperations = {
    */
   pasteComponent(inPlace = false, text?: string, middle: Readonly<Point> | null = null): Promise<boolean> {
     const { page } = this.editor;
-    const isFromElsewhere = text !== undefined && text !== this.copied;
-    return this.addInTurn(() => this.paste(page, inPlace, text, middle), isFromElsewhere);
+    const isFetched = text !== undefined && text !== this.copied;
+    return this.addInTurn(() => this.paste(page, inPlace, text, middle), { isFetched });
   },
 
   async paste(page: QZ_Page | null, inPlace: boolean, text: string | undefined, middle: Readonly<Point> | null): Promise<boolean> {
@@ -102,38 +99,6 @@ export const copyingOperations = {
     return true;
   },
 
-  /** Adds something after what is on its way already. */
-  addInTurn<Answer>(add: () => Promise<Answer>, isFetched = false): Promise<Answer> {
-    const { adding } = this;
-    const added = adding ? adding.then(add) : add();
-    this.expect(added, isFetched);
-    return added;
-  },
-
-  /**
-   * Something that the user has asked for is on its way to the page, be it a copy, a template or a revision. The keys that they press next wait
-   * for it, and so do the next copy, and whoever saves, exports or closes the project. What `isFetched` can take minutes: it is not waited for
-   * so long, and whoever closes the window then reads of the `loss`, if it has one.
-   */
-  expect(coming: Promise<unknown>, isFetched = false, loss = 'Something is still on its way to the page.'): void {
-    // Where nothing has come, as an empty list or its number tells, the keys are for nothing else.
-    const isNothing = (answer: unknown) => answer === 0 || (Array.isArray(answer) && answer.length === 0);
-    const arriving = coming.then((answer) => (isNothing(answer) ? Promise.reject() : answer));
-    const over = keysFollow(arriving, isFetched).then(
-      () => {},
-      () => {},
-    );
-    const all = Promise.all([this.adding, over]).then(() => {});
-    this.adding = all;
-    const end = new AbortController();
-    // It may come long after the keys go on.
-    joinUnfinished({ store: () => all, loss: () => loss }, end.signal);
-    void Promise.allSettled([coming, all]).then(() => end.abort());
-    void all.then(() => {
-      if (this.adding === all) this.adding = null;
-    });
-  },
-
   /** Whether the user may still change the page for which a copy was meant. They are told when not. */
   isStillOpen(page: QZ_Page | null, done: 'pasted' | 'duplicated'): boolean {
     const isOpen = page !== null && this.page === page;
@@ -144,19 +109,6 @@ export const copyingOperations = {
         6000,
       );
     return isOpen;
-  },
-
-  /** Answers whether the user is at something else since: what comes then takes neither their selection nor the text that they write. */
-  watchUser(): () => boolean {
-    const present = () => {
-      const { textEditor, inside, selectedItems } = this.editor;
-      return [textEditor, inside, isGestureUnderWay(), ...selectedItems];
-    };
-    const before = present();
-    return () => {
-      const now = present();
-      return now.length !== before.length || now.some((each, index) => each !== before[index]);
-    };
   },
 
   async readCopy(text: string): Promise<Copy | null> {

@@ -1,7 +1,5 @@
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { clipboardReady } from '#common/utils/clipboard.ts';
-import { areKeysHeld } from '#common/utils/keys.ts';
 import { QZ_Rectangle2 } from '../../components/shapes/QZ_Rectangle2.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
@@ -183,6 +181,7 @@ test('a long copy whose files do not come holds up neither the keys nor the next
     }),
   );
   void editManager.pasteComponent(false, text);
+  await userEvent.click(editor.canvas.holder);
   editor.selectItems(page.childComponents.data.slice(0, 1));
   await userEvent.keyboard('{Control>}d{/Control}');
   await expect.poll(() => page.childComponents.size()).toBe(1201);
@@ -343,13 +342,12 @@ test('what was just copied is pasted, also twice, while the clipboard of the sys
   const { editManager } = editor;
   const paste = editManager.paste.bind(editManager);
   vi.spyOn(editManager, 'paste').mockImplementationOnce(async (...given) => {
-    // The key for the second paste waits for the first, and the system takes the copy meanwhile.
-    await expect.poll(areKeysHeld).toBe(true);
-    take();
-    await clipboardReady();
+    await taking;
     return paste(...given);
   });
   await userEvent.keyboard('{Control>}cvv{/Control}');
+  // The key for the second paste waits for the first, and the system takes the copy meanwhile.
+  take();
   await expect
     .poll(() => page.childComponents.data.map((each) => `${each.constructor.name} ${each.x}`))
     .toEqual(['QZ_Rectangle2 100', 'QZ_Rectangle2 110', 'QZ_Rectangle2 120']);

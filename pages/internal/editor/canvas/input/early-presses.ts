@@ -1,12 +1,13 @@
 import { focusedElement, isTextField, targetOf } from '#common/utils/focus.ts';
 import { areKeysKept } from '#common/utils/keep-typed-keys.ts';
-import { keyName } from '#common/utils/key-name.ts';
-import { allOpened, areKeysAwaited, areKeysHeld, pressAsUser } from '#common/utils/keys.ts';
+import { isLetter, keyName } from '#common/utils/key-name.ts';
+import { allOpened, areKeysAwaited, areKeysHeld, isByUser, leaveKeys, pressAsUser } from '#common/utils/keys.ts';
 import { doAllThatIsDue } from '#common/utils/next-frame.ts';
 import { canPressAgain, holdBack, isPaste, lacksPaste, pressKey } from '#common/utils/press-key.ts';
 import { takeTyped } from '#common/utils/typed-ahead.ts';
 import { restUntilPause } from '#common/widgets/lost-words.ts';
 import type { EditorController } from '../EditorController.ts';
+import type { Awaited } from '../edit/arriving.ts';
 import { pasteFromSystem } from '../edit/copying.ts';
 
 /** In milliseconds. What was pressed before such a pause is over: by then the window says that it loads. */
@@ -18,40 +19,57 @@ const types = ['pointerdown', 'pointermove', 'pointerup', 'pointercancel', 'clic
 
 /**
  * What somebody presses on the canvas while the page is on its way, such as a tool's key and the place for it, takes effect as the page shows.
- * So does a press there that follows a key which waits for something else. Call it before the window follows any other key. What was typed
- * before comes first. With `asksForWords` the page begins with a field for what is typed, which waits for it as long as it takes.
+ * So does a key that is meant for what they have asked for, such as a copy, as that comes, and a press there that follows a key which waits.
+ * Call it before the window follows any other key. What was typed before comes first. With `asksForWords` the page begins with a field for what
+ * is typed, which waits for it as long as it takes.
  */
 export function keepEarlyPresses(editor: EditorController, asksForWords = false): void {
-  const kept: (PointerEvent | MouseEvent | KeyboardEvent)[] = takeTyped((event) => isPlain(event) || isEdit(editor, event));
-  let [isPressed, isWaiting, isGiving] = [false, false, false];
+  const kept: (PointerEvent | MouseEvent | KeyboardEvent)[] = takeTyped(
+    (event) => !event.repeat && (isPlain(event) || isEdit(editor, event)),
+  );
+  let [isPressed, isWaiting, isGiving, isOwn] = [false, false, false, false];
+  /** Whether what they are meant for comes. */
+  let isThere: Promise<boolean> | undefined;
 
   const isMeant = (event: PointerEvent | MouseEvent | KeyboardEvent): boolean => {
     const isUnderWay = isGiving || kept.length > 0;
     if (event instanceof KeyboardEvent)
-      return isForCanvas(editor, event, kept.length > 0) && (isUnderWay || !(areKeysAwaited() || areKeysKept()));
+      return isForCanvas(editor, event, kept.at(-1)) && (isUnderWay || !(areKeysAwaited() || areKeysKept()));
     if (event.type === 'pointerdown') isPressed = event.button === 0 && isOnCanvas(editor, event);
     const isPart = isPressed || (/click/.test(event.type) && /up|click/.test(kept.at(-1)?.type ?? ''));
     if (/up|cancel/.test(event.type)) isPressed = false;
     return isPart;
   };
   const follow = (event: PointerEvent | MouseEvent | KeyboardEvent) => {
-    if (!event.isTrusted || !(isGiving || kept.length > 0 || isPressed || isComing(editor) || areKeysBefore(editor))) return;
-    // A press elsewhere, or Escape, gives up what was pressed before.
-    const isOther = event.type === 'pointerdown' || (event instanceof KeyboardEvent && event.key === 'Escape');
-    if (!isMeant(event)) return void (isOther && kept.splice(0));
+    const isKey = event instanceof KeyboardEvent;
+    const awaited = isKey ? awaitedBy(editor, event) : null;
+    // An input method has the keys first, and whole words are pressed anew.
+    if (!(event.isTrusted || (awaited && isByUser(event) && !isOwn))) return;
+    if (!(isGiving || kept.length > 0 || isPressed || awaited || isComing(editor) || areKeysBefore(editor))) return;
+    // A press elsewhere gives up what was pressed before, and so does Escape while the page loads.
+    const isOther = event.type === 'pointerdown' || (isKey && event.key === 'Escape' && isComing(editor));
+    if (!isMeant(event)) return void (isOther && giveUp());
     event.stopImmediatePropagation();
-    // The browser would tick a box or open a link now, and again when the press is repeated.
-    if (event.type === 'click') event.preventDefault();
-    if (event instanceof KeyboardEvent) holdBack(event, kept);
+    // What is held down while nothing shows of it counts once. The browser would tick a box or open a link now, and again when the press is repeated.
+    const isHeldDown = isKey && event.repeat && !isInWords(event);
+    if (isHeldDown || event.type === 'click') event.preventDefault();
+    if (isHeldDown) return;
+    if (isKey) holdBack(event, kept);
+    isThere = awaited?.isThere ?? isThere;
     if (!isGiving && /down/.test(event.type) && isOver(event.timeStamp)) kept.length = 0;
     if (event.type === 'pointermove' && kept.at(-1)?.type === 'pointermove') kept.pop();
     kept.push(event);
     if (!isWaiting) void wait();
   };
+  const giveUp = () => {
+    const keys = kept.splice(0).filter((each) => each instanceof KeyboardEvent);
+    isPressed = false;
+    if (isThere) void leaveKeys(keys);
+  };
   const isOver = (now: number) => {
     const [first, last] = [kept[0], kept.at(-1)];
     // A user who sees the page waits for it, so nothing is over.
-    if (editor.glimpse?.layer) return false;
+    if (isThere || editor.glimpse?.layer) return false;
     if (!first || !last) return false;
     // A field waits for these words, however long they take.
     if (first instanceof KeyboardEvent && (isSearch(first) || (asksForWords && !editor.hasShownPage))) return false;
@@ -77,20 +95,26 @@ export function keepEarlyPresses(editor: EditorController, asksForWords = false)
     // The editor hears of what is pressed once it has started, which on a busy machine is long after its page has come.
     do {
       await nextFrame();
+      if ((await isThere) === false) giveUp();
       await allOpened();
     } while (areKeysHeld() || areKeysAwaited() || !(editor.hasStarted || editor.loadingProblem));
     // What was pressed before a question came is no answer to it.
-    if (!(isAfterKeys || editor.isHandlingPointer) || document.querySelector(':modal')) kept.length = 0;
+    if (!(isAfterKeys || editor.isHandlingPointer) || document.querySelector(':modal')) giveUp();
     while (kept.length > 0 || isPressed) {
       const next = kept.shift();
       doAllThatIsDue();
       // A new field takes the focus in a microtask.
       await Promise.resolve();
+      isOwn = true;
       if (next) pressAsUser(() => (next instanceof KeyboardEvent ? pressKey(next) : pointAgain(next)));
+      isOwn = false;
       // It was pressed before any script could hear what the browser pastes.
       if (next instanceof KeyboardEvent && lacksPaste(next)) await pasteFromSystem(editor, openField());
+      isThere = editor.editManager.awaited?.isThere;
       await (next ? allOpened() : nextFrame());
+      if ((await isThere) === false) giveUp();
     }
+    isThere = undefined;
     isGiving = false;
   };
   const options = { capture: true, signal: editor.lifetime };
@@ -102,6 +126,12 @@ export function keepEarlyPresses(editor: EditorController, asksForWords = false)
 const isComing = ({ pageloaded, loadingProblem, projectObj, EDITOR, PLAYMODE, RENDER }: EditorController) =>
   !(pageloaded || loadingProblem || RENDER || (projectObj && (!EDITOR || PLAYMODE)));
 
+/** What a key waits for that the user has asked for. A letter writes in some of that, and is a tool for the rest. */
+function awaitedBy({ editManager }: EditorController, event: KeyboardEvent): Awaited | null {
+  const { awaited } = editManager;
+  return awaited?.takesLetters || !isLetter(event) ? awaited : null;
+}
+
 /** Whether keys wait for something that is being opened. A press on the canvas would overtake them. */
 const areKeysBefore = ({ isHandlingPointer }: EditorController) => areKeysHeld() && isHandlingPointer;
 
@@ -110,25 +140,31 @@ function isOnCanvas({ canvas }: EditorController, event: Event): boolean {
   return target !== null && (canvas.holder.contains(target) || target.closest('.editor-message.is-late') !== null);
 }
 
-/** Whether a key is meant for the canvas. With `isFollowing` it comes after others, so a field that has opened meanwhile does not count. */
-function isForCanvas(editor: EditorController, event: KeyboardEvent, isFollowing: boolean): boolean {
+/** Whether a key is meant for the canvas. When it comes after the `last` press that waits, a field that has opened meanwhile does not count. */
+function isForCanvas(editor: EditorController, event: KeyboardEvent, last?: Event): boolean {
+  const isFollowing = last !== undefined;
   const focused = focusedElement();
   const isFree =
     !focused || focused.matches('body, #qzclipboard') || (isFollowing && (isTextField(focused) || editor.canvas.holder.contains(focused)));
   if (document.querySelector(':modal')) return false;
   // A button, or the row of the page that was clicked, leaves commands to the canvas.
   if (isEdit(editor, event)) return isFree || !isTextField(focused);
-  return isFree && (isPlain(event) || (!isFollowing && isSearch(event)));
+  if (event.key === 'Escape') return isFree && isFollowing && !isComing(editor);
+  // Alone, a space moves the view.
+  if (event.key === ' ' && !(last instanceof KeyboardEvent && isInWords(last))) return false;
+  return isFree && (isPlain(event) || (!isFollowing && isComing(editor) && isSearch(event)));
 }
 
 const isPlain = ({ key, isComposing, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean =>
   !(isComposing || ctrlKey || metaKey || altKey) && /^(.|Enter|Backspace|Delete|Arrow\w+)$/u.test(key);
 
+const isInWords = (event: KeyboardEvent): boolean => isPlain(event) && /^(.|Enter|Backspace)$/u.test(event.key);
+
 /** Whether a key is a command for what lies on the page. Others, such as those that open a panel, wait for no page. */
 function isEdit({ keys }: EditorController, event: KeyboardEvent): boolean {
-  const { ctrlKey, metaKey, altKey, repeat } = event;
+  const { ctrlKey, metaKey, altKey } = event;
   const name = keyName(event);
-  const isCommand = (ctrlKey || metaKey || altKey) && !repeat && canPressAgain(event);
+  const isCommand = (ctrlKey || metaKey || altKey) && canPressAgain(event);
   return isCommand && (isPaste(event) || name in keys.editing || name in keys.selection);
 }
 

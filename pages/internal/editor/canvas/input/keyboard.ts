@@ -200,9 +200,12 @@ export const keyboardOperations = {
       const { selectedItems: items } = this;
       if (items.length > 0 && items.some((item) => !before.includes(item))) announce(`Pasted ${toldItems(items)}`);
     };
-    const coming = isPasted.then((isPasted) => (isPasted || !text ? undefined : this.pasteText(text, place)));
+    const coming = isPasted.then(async (isPasted) => {
+      if (!isPasted && text) await this.pasteText(text, place);
+      return isPasted || text;
+    });
     // Words come as something that may have to be loaded, too.
-    this.editManager.expect(coming, true);
+    this.editManager.expect(coming, { isFetched: true });
     void coming.then(say);
   },
 } satisfies ThisType<WritableEditor>;

@@ -1,7 +1,6 @@
 import { announce } from '#common/widgets/announce.ts';
 import { saying as sayingOf } from '#common/widgets/saying.ts';
 import { toldItems } from '../../components/base/told.ts';
-import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { EditorController } from '../EditorController.ts';
 
 type Run = (editor: EditorController) => unknown;
@@ -14,5 +13,5 @@ export const saying = (done: string, run: Run): Run => sayingOf(done, run, nameO
 /** The same for an undo or redo, which may find nothing. */
 export const sayingStep =
   (done: string, nothing: string, from: 'undo' | 'redo'): Run =>
-  () =>
-    QZ_ChangeManager.replaySoon(from, (entry) => entry !== undefined && announce(entry ? done : nothing));
+  ({ editManager }) =>
+    editManager.replay(from, (entry) => entry !== undefined && announce(entry ? done : nothing));

@@ -107,12 +107,12 @@ export const componentAddingOperations = {
   /** Adds a template of the store with its corner at a point, or where there is room. Tells the user when that fails. */
   async loadDBComponent(type: string, x?: number, y = 0): Promise<Owner[]> {
     const at = x === undefined ? x : { x, y };
-    return this.editManager.addInTurn(async () => (await stored()).loadDBComponent(this, type, at), true);
+    return this.editManager.addInTurn(async () => (await stored()).loadDBComponent(this, type, at), { isFetched: true });
   },
 
   /** Places a component of a pack, as `loadDBComponent` does one of the store. */
   async loadPackComponent(type: string, x: number, y: number, packid: string): Promise<Owner[]> {
-    return this.editManager.addInTurn(async () => (await stored()).loadPackComponent(this, type, packid, { x, y }), true);
+    return this.editManager.addInTurn(async () => (await stored()).loadPackComponent(this, type, packid, { x, y }), { isFetched: true });
   },
 
   /** Places what the service has answered. Rejects when its pictures cannot be had. */

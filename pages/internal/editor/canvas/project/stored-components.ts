@@ -31,7 +31,7 @@ export async function addDBComponent2Page(
   type: string | null,
   record: DBComponentRecord,
   at?: Point,
-  textBefore = editor.textEditor,
+  hasGoneOn = editor.editManager.watchUser(),
 ): Promise<Owner[]> {
   const { page } = editor;
   await takeAssets(editor, record);
@@ -55,11 +55,9 @@ export async function addDBComponent2Page(
   const place = await placeFor(editor, box, at);
   await giveWay();
   if (page !== editor.page) return [];
-  // Whoever has begun to write meanwhile goes on: the rest of their words would be taken for commands.
-  const isAside = editor.textEditor !== null && editor.textEditor !== textBefore;
   // The notes of a board are for moving one by one.
   const group = qz_main.IDEAMODE ? {} : { groupname: record.name };
-  return editor.editManager.addCopies(copy, [{ dx: place.x - box.x, dy: place.y - box.y }], { ...group, isAside });
+  return editor.editManager.addCopies(copy, [{ dx: place.x - box.x, dy: place.y - box.y }], { ...group, isAside: hasGoneOn() });
 }
 
 /**
@@ -99,7 +97,8 @@ async function fetchAndAdd(
   at: Point | undefined,
   ask: () => Promise<DBComponentRecord | null>,
 ): Promise<Owner[]> {
-  const { page, canvas, textEditor, SCALE } = editor;
+  const { page, canvas, SCALE } = editor;
+  const hasGoneOn = editor.editManager.watchUser();
   const placeholder = Object.assign(document.createElement('i'), { className: 'qz-spinner' });
   if (at) canvas.area.append(Object.assign(placeholder, { style: `position: absolute; left: ${at.x * SCALE}px; top: ${at.y * SCALE}px` }));
   try {
@@ -108,7 +107,7 @@ async function fetchAndAdd(
     // `mayUpload` tells the user why.
     const isEmptied = record.lacksPictures && (await editor.use('imageController'))?.mayUpload() === false;
     const allowed = isEmptied ? { ...record, data: record.data.replaceAll(drawnPicture, '$1') } : record;
-    return page === editor.page ? await addDBComponent2Page(editor, isEmptied ? null : type, allowed, at, textEditor) : [];
+    return page === editor.page ? await addDBComponent2Page(editor, isEmptied ? null : type, allowed, at, hasGoneOn) : [];
   } catch (error) {
     display_ActionIndicator(`This could not be added. ${problemText(error)}`, 5000);
     return [];

@@ -55,7 +55,7 @@ export class WebPictures {
       const library = await editor.use('imageController');
       const size = await createImageBitmap(file).catch(() => undefined);
       const room = size && editor.page && (await roomFor(editor, editor.page))(size.width, size.height);
-      await library?.handleEditorPageFileDrop([file], room ?? library.placeInView(), null, ['image']);
+      await library?.handleEditorPageFileDrop([file], room ?? library.placeInView(), null, { kinds: ['image'] });
     } catch (error) {
       tellProblem(error);
     }

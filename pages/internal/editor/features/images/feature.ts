@@ -62,8 +62,8 @@ function followDrops(editor: EditorController, controller: Lazy<'imageController
     if (event.type !== 'drop' || !editor.isHandlingPointer) return;
     const [files, entry] = [[...data.files], data.getData(draggedPicture)];
     const [at, target] = [editor.canvas.toPage({ clientX, clientY }, editor.SCALE), editor.loadedComponentAt(event)];
-    bring(editor, controller, (library) =>
-      entry ? library.dropEntry(entry, at, target) : library.handleEditorPageFileDrop(files, at, target),
+    bring(editor, controller, (library, hasGoneOn) =>
+      entry ? library.dropEntry(entry, at, target) : library.handleEditorPageFileDrop(files, at, target, { hasGoneOn }),
     );
   };
   for (const type of ['dragover', 'drop'] as const) editor.canvas.holder.addEventListener(type, follow, { signal: editor.lifetime });
@@ -77,14 +77,19 @@ function followPastes(editor: EditorController, controller: Lazy<'imageControlle
     if (files.length === 0 || hasCells || !editor.hasKeys || isTextField(targetOf(event))) return;
     // The canvas would paste the components that it copied last.
     event.stopPropagation();
-    bring(editor, controller, (library) => library.pasteFiles(files));
+    bring(editor, controller, (library, hasGoneOn) => library.pasteFiles(files, hasGoneOn));
   };
   addEventListener('paste', paste, { capture: true, signal: editor.lifetime });
 }
 
 /** The keys that are pressed next are for what comes. An upload tells by itself of what would be lost. */
-function bring(editor: EditorController, controller: Lazy<'imageController'>, place: (library: ImageController) => Promise<unknown>): void {
-  const coming = controller.load().then((library) => (library ? place(library) : 0));
-  editor.editManager.expect(coming, true, '');
+function bring(
+  editor: EditorController,
+  controller: Lazy<'imageController'>,
+  place: (library: ImageController, hasGoneOn: () => boolean) => Promise<unknown>,
+): void {
+  const hasGoneOn = editor.editManager.watchUser();
+  const coming = controller.load().then((library) => library && place(library, hasGoneOn));
+  editor.editManager.expect(coming, { isFetched: true, takesLetters: false, loss: '' });
   coming.catch(reportError);
 }

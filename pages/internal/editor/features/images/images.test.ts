@@ -6,6 +6,7 @@ import { getImagePointScale, readPictureFile } from '#common/media/picture-file.
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { QZ_Image } from '#common/records/QZ_Image.ts';
 import type { QZ_ImageComp } from '../../components/pictures/QZ_ImageComp.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { ProjectFiles } from '../../store/ProjectFiles.ts';
 import { canvasAtHand, nextFrame } from '../../testing/canvas-at-hand.ts';
 import { palette } from '../palette/feature.ts';
@@ -126,6 +127,22 @@ test.each([
   await editor.editManager.adding;
   await nextFrame();
   expect(steps()).toEqual([1, 1, 1]);
+});
+
+test('a dropped picture leaves selected what the user has gone on to while it was stored', async () => {
+  const storing: (() => void)[] = [];
+  const { editor, page } = await openLibrary({ add: () => new Promise<void>((resolve) => storing.push(resolve)) });
+  const other = await editor.createComponent('QZ_Rectangle2', 100, 100);
+  const dataTransfer = new DataTransfer();
+  dataTransfer.items.add(await png('one'));
+  editor.canvas.holder.dispatchEvent(new DragEvent('drop', { dataTransfer, clientX: 300, clientY: 300, bubbles: true }));
+  await userEvent.click(editor.canvas.holder, { position: { x: 5, y: 5 } });
+  editor.selectItems([other as QZ_Component]);
+  await expect.poll(() => storing.length).toBe(1);
+  storing[0]?.();
+  await expect.poll(() => page.childComponents.size()).toBe(2);
+  await nextFrame();
+  expect(editor.selectedItems).toEqual([other]);
 });
 
 /** A service that is never done. */

@@ -54,6 +54,7 @@ export const mediaOperations = {
   async addUploadedMediaComponent(
     file: StoredMedia & Pick<QZ_Image, 'type' | 'width' | 'height'>,
     { x, y }: Point,
+    isAside = false,
   ): Promise<QZ_Component | null> {
     const { editor } = this;
     const type = [mediaOf(file.type)?.player, downloadCard].find((name) => name && kindNames.includes(name));
@@ -61,9 +62,9 @@ export const mediaOperations = {
       display_ActionIndicator(`“${file.name}” is kept with the uploaded files`);
       return null;
     }
-    editor.closeCompMode();
+    if (!isAside) editor.closeCompMode();
     const values = { ...valuesOf(type === downloadCard ? 'file' : file.type, file), ...(file.type === 'video' && boxFor(file)) };
-    return editor.invokeComponent(type, 'new', Math.round(x), Math.round(y), { values });
+    return editor.invokeComponent(type, 'new', Math.round(x), Math.round(y), { values, noselectcomp: isAside });
   },
 } satisfies ThisType<ImageController>;
 

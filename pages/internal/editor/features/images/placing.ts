@@ -18,6 +18,14 @@ export interface LibraryTaker {
   takeVideo?(image: QZ_Image, at: Point): boolean;
 }
 
+export interface DropOptions {
+  readonly kinds?: readonly FileKind[] | undefined;
+  /** How far a picture goes to the left of the place and up. */
+  readonly reach?: ((image: QZ_Image, pointScale?: number) => Point) | undefined;
+  /** Whether the user is at something else by now, which they then stay at. */
+  readonly hasGoneOn?: (() => boolean) | undefined;
+}
+
 export const isImage = (component: QZ_Component | null): component is QZ_ImageComp => component !== null && 'setPicture' in component;
 
 export const isPicture = ({ type }: QZ_Image): boolean => (type || 'image') === 'image';
@@ -31,7 +39,7 @@ const unseen = Object.assign(new Image(), { src: 'data:image/gif;base64,R0lGODlh
 /** Pictures of the library come to the page. */
 export const imagePlacingOperations = {
   /** Pasted pictures come around the pointer, as pasted words do, or where there is room. */
-  async pasteFiles(files: readonly File[]): Promise<number> {
+  async pasteFiles(files: readonly File[], hasGoneOn?: () => boolean): Promise<number> {
     const { currentMousePosition, placeAtPointer } = this.editor;
     const at = currentMousePosition ? placeAtPointer : this.placeInView();
     const findRoom = await roomForPaste(this.editor);
@@ -43,21 +51,21 @@ export const imagePlacingOperations = {
       corner ??= findRoom({ ...this.cornerOnPage(from, 2 * x, 2 * y), width: 2 * x, height: 2 * y });
       return { x: at.x - corner.x, y: at.y - corner.y };
     };
-    return this.handleEditorPageFileDrop(files, at, null, undefined, reach);
+    return this.handleEditorPageFileDrop(files, at, null, { reach, hasGoneOn });
   },
 
   /**
    * Stores files and places them in rows; answers how many. An empty box under the pointer takes the first, a design all pictures, and a video
-   * recordings too. `reach` is how far a picture goes to the left of that place and up.
+   * recordings too.
    */
   async handleEditorPageFileDrop(
     files: readonly File[],
     at: Point,
     target: QZ_Component | null = null,
-    kinds?: readonly FileKind[],
-    reach = (_image: QZ_Image, _pointScale?: number): Point => ({ x: this.dropOffset, y: this.dropOffset }),
+    { kinds, reach, hasGoneOn }: DropOptions = {},
   ): Promise<number> {
-    const { page } = this.editor;
+    const { page, editManager } = this.editor;
+    const isElsewhere = hasGoneOn ?? editManager.watchUser();
     let count = 0;
     let row: { left: number; x: number; down: number; bottom: number } | undefined;
     for (const answer of this.addFiles(files, kinds)) {
@@ -66,7 +74,7 @@ export const imagePlacingOperations = {
       if (!stored) continue;
       const pointScale = this.scaleOf(stored.image, stored.pointScale);
       const width = stored.image.width / pointScale;
-      const { x: left, y: up } = reach(stored.image, pointScale);
+      const { x: left, y: up } = reach?.(stored.image, pointScale) ?? { x: this.dropOffset, y: this.dropOffset };
       const corner = this.cornerOnPage({ x: at.x - left, y: at.y - up }, width);
       row ??= { left: corner.x, x: corner.x, down: 0, bottom: corner.y };
       // What would leave the page begins another row.
@@ -79,7 +87,7 @@ export const imagePlacingOperations = {
         count++;
         continue;
       }
-      const placed = await this.placeEntry(stored.image, { x: row.x, y: corner.y + row.down }, { ...stored, pointScale });
+      const placed = await this.placeEntry(stored.image, { x: row.x, y: corner.y + row.down }, { ...stored, pointScale }, isElsewhere());
       if (!placed) continue;
       row.x += placed.width + gap;
       row.bottom = Math.max(row.bottom, placed.y + placed.height);
@@ -99,11 +107,13 @@ export const imagePlacingOperations = {
     return this.editor.keepOnPage({ x: Math.min(x, origWidth - width), y: height > origHeight ? y : Math.min(y, origHeight - height) });
   },
 
-  async dropEntry(entry: string, at: Point, target: QZ_Component | null): Promise<void> {
+  /** False when the library has no such file any more. */
+  async dropEntry(entry: string, at: Point, target: QZ_Component | null): Promise<boolean> {
     const image = this.getImageByID('qzImgItem', entry);
-    if (!image || this.fillEmptyBox(target, image, at)) return;
+    if (!image || this.fillEmptyBox(target, image, at)) return image !== undefined;
     if (this.dragged) this.dragged.end();
     else await this.placeEntry(image, at);
+    return true;
   },
 
   /** A picture that is dragged out of the library shows in its size, and lines up with what lies on the page. */
@@ -145,10 +155,10 @@ export const imagePlacingOperations = {
     return { components: [component], add: (x, y) => this.editor.placeComponent(component, { x, y }) };
   },
 
-  /** A picture, or the component that plays or offers another file. */
-  placeEntry(image: QZ_Image, at: Point, stored?: Stored): Promise<QZ_Component | null> {
-    if (isPicture(image)) return this.placeImage(image, at, stored?.pointScale);
-    return this.addUploadedMediaComponent({ ...image, ...(stored && { size: stored.file.size }) }, at);
+  /** A picture, or the component that plays or offers another file. What `isAside` leaves the user at what they do. */
+  placeEntry(image: QZ_Image, at: Point, stored?: Stored, isAside = false): Promise<QZ_Component | null> {
+    if (isPicture(image)) return this.placeImage(image, at, stored?.pointScale, isAside);
+    return this.addUploadedMediaComponent({ ...image, ...(stored && { size: stored.file.size }) }, at, isAside);
   },
 
   /** Places a file that a component has made beside that. What lies there already stays in view. Answers whether the file is there. */
@@ -167,15 +177,16 @@ export const imagePlacingOperations = {
       for (let other = inTheWay(); other; other = inTheWay()) x = outerBox(other).x + outerBox(other).width + 2 * gap;
       return { x: at.x - x, y: dropOffset };
     };
-    const isThere = (await this.handleEditorPageFileDrop([file], at, null, ['file'], reach)) > 0;
+    const isThere = (await this.handleEditorPageFileDrop([file], at, null, { kinds: ['file'], reach })) > 0;
     const placed = page?.childComponents.data.at(-1);
     if (isThere && placed && x > first) editor.scrollToComponent(placed);
     return isThere;
   },
 
-  placeImage(image: QZ_Image, { x, y }: Point, pointScale?: number): Promise<QZ_Component | null> {
+  placeImage(image: QZ_Image, { x, y }: Point, pointScale?: number, isAside = false): Promise<QZ_Component | null> {
     return this.editor.invokeComponent('QZ_ImageComp', 'new', Math.round(x), Math.round(y), {
       values: pictureValues(image, pointScale ?? this.scaleOf(image)),
+      noselectcomp: isAside,
     });
   },
 

@@ -2,7 +2,6 @@ import { expect, onTestFinished, test } from 'vitest';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { QZ_Revision } from '#common/records/QZ_Revision.ts';
 import { lossesNow } from '#common/unfinished.ts';
-import { allOpened } from '#common/utils/keys.ts';
 import { endNotice, shownNotice } from '#common/widgets/notice.ts';
 import type { Pin } from '../../components/pins/Pin.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
@@ -10,6 +9,7 @@ import { formOf } from '../../model/saved/written-page.ts';
 import type { QZ_Kanban_ID } from '../../powerups/kanban/QZ_Kanban_ID.ts';
 import { RoomController } from '../../room/RoomController.ts';
 import type { RevisionStore } from '../../store/ProjectStore.ts';
+import { nextFrame } from '../../testing/next-frame.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { pressInDialog } from '../../testing/press.ts';
 import { RevisionController } from './RevisionController.ts';
@@ -250,12 +250,13 @@ test('people keep what they have said since: a revision brings back the content,
 test.each(['', 'rubbish', '<html><body>Not found</body></html>'])(
   'a revision that reads "%s" neither empties the page nor has the step before it undone in its place',
   async (text) => {
-    const { revisions, kept, id, kinds } = await open();
+    const { editor, revisions, kept, id, kinds } = await open();
     Object.assign(kept.get(id) ?? {}, { text });
     const restoring = revisions.restoreRevision();
-    QZ_ChangeManager.replaySoon('undo');
+    editor.editManager.replay('undo');
     await Promise.all([restoring, pressInDialog('OK')]);
-    await allOpened();
+    await editor.editManager.adding;
+    await nextFrame();
     expect(kinds()).toEqual(['QZ_Rectangle2']);
   },
 );

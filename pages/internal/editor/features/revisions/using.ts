@@ -36,7 +36,7 @@ export const usingOperations = {
     const revision = this.chosen();
     if (!revision || !this.editor.isEditing) return;
     const restoring = this.restore(revision);
-    this.editor.editManager.expect(restoring.then(Number), true, 'The revision is not restored yet.');
+    this.editor.editManager.expect(restoring, { isFetched: true, loss: 'The revision is not restored yet.' });
     await restoring.catch(tellProblem);
   },
 

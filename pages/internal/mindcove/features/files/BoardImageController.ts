@@ -12,6 +12,7 @@ import { cutText } from '#contract/cut-text.ts';
 import { pasteTable, placeSheet, type SheetPlace } from '#editor/canvas/project/paste-table.ts';
 import type { QZ_ImageComp } from '#editor/components/pictures/QZ_ImageComp.ts';
 import { ImageController } from '#editor/features/images/ImageController.ts';
+import type { DropOptions } from '#editor/features/images/placing.ts';
 import { outerBox } from '#editor/model/box-around.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
@@ -96,8 +97,7 @@ export class BoardImageController extends ImageController {
     files: readonly File[],
     at: Point,
     target: QZ_Component | null = null,
-    kinds: readonly FileKind[] = ['file'],
-    reach?: (image: QZ_Image, pointScale?: number) => Point,
+    options: DropOptions = {},
   ): Promise<number> {
     const others = files.filter((file) => !isTable(file));
     let { y } = at;
@@ -106,7 +106,7 @@ export class BoardImageController extends ImageController {
       else others.push(table);
     }
     const placed = files.length - others.length;
-    return placed + (await super.handleEditorPageFileDrop(others, { x: at.x, y }, target, kinds, reach));
+    return placed + (await super.handleEditorPageFileDrop(others, { x: at.x, y }, target, { kinds: ['file'], ...options }));
   }
 
   override showLibrary(): void {
