@@ -19,6 +19,8 @@ export class ConnectorIndex {
   /** Counts up whenever something has changed that a route may depend on. */
   changes = 0;
   private index: Map<string, Set<Connector>> | null = null;
+  /** What each connector in the index joins. */
+  private readonly known = new Map<Connector, readonly string[]>();
 
   constructor(private readonly page: QZ_Page) {}
 
@@ -104,17 +106,39 @@ export class ConnectorIndex {
     for (const group of groups) if (group.components.every(({ joinedIds }) => joinedIds)) this.removeConnection(group.GROUPID);
   }
 
-  /** A connector has come, gone, or is joined to something else. */
+  /** A connector has come, or may be joined to something else. */
+  follow(connector: Connector): void {
+    this.changes++;
+    const { joinedIds } = connector;
+    if (!this.known.get(connector)?.every((id, end) => id === joinedIds?.[end])) this.reset();
+  }
+
+  /** A connector has left the page. The others are not looked for anew: hundreds may leave with what they join. */
+  leave(connector: Connector): void {
+    this.changes++;
+    for (const id of this.known.get(connector) ?? []) {
+      const joined = this.index?.get(id);
+      joined?.delete(connector);
+      if (joined?.size === 0) this.index?.delete(id);
+    }
+    this.known.delete(connector);
+  }
+
+  /** The page has other components. */
   reset(): void {
     this.changes++;
     this.index = null;
+    this.known.clear();
   }
 
   private get byJoinedId(): Map<string, Set<Connector>> {
     if (this.index) return this.index;
     const index = new Map<string, Set<Connector>>();
     for (const component of this.page.childComponents) {
-      for (const id of component.joinedIds ?? []) if (id) index.set(id, (index.get(id) ?? new Set()).add(component));
+      const { joinedIds } = component;
+      if (!joinedIds) continue;
+      this.known.set(component, joinedIds);
+      for (const id of joinedIds) if (id) index.set(id, (index.get(id) ?? new Set()).add(component));
     }
     this.index = index;
     return index;

@@ -173,7 +173,8 @@ export class QZ_Page {
     if (this === openPage() && !component.GENONLY) joinStep(new QZ_PositionUndo(component, old, index >= 0));
     if (old >= 0) this.childComponents.removeItemAt(old);
     if (index >= 0) this.childComponents.addItemAt(component, index);
-    if (component.CONNECTOR) this.connections.reset();
+    if (component.CONNECTOR && index === -1) this.connections.leave(component);
+    else if (component.CONNECTOR) this.connections.follow(component);
     else if (index === -1 && !component.TRANSFORM) this.connections.lose(component);
     if (old === -1) this.take(component, index);
     if (index === -1) this.release(component);

@@ -80,7 +80,7 @@ export class QZ_ConnectorPath extends withProperties(Path, own) implements Joini
   }
 
   override render(changed = ''): void {
-    this.onPage?.connections.reset();
+    this.onPage?.connections.follow(this);
     this.isShapeDragged = false;
     super.render(changed);
   }

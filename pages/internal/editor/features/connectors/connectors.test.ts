@@ -353,3 +353,15 @@ test('by keys a shape is connected from its menu, and one hears so and what the 
   await expect.poll(said).toContain('A connector joins two shapes');
   expect(all()).toHaveLength(1);
 });
+
+test('shapes leave with their connectors without a search of the whole page for each, and an undo joins them again', async () => {
+  const { editor, page } = canvas;
+  const connector = await connect();
+  (await connect()).attach('endComp', { compid: third.cid, GROUP: false, side: 'top' });
+  expect([first, second, third].map(({ cid }) => page.connections.joinedTo(cid).length)).toEqual([2, 1, 1]);
+  const search = vi.spyOn(page.childComponents, Symbol.iterator);
+  QZ_ChangeManager.edit([first, second, third], (component) => editor.removeComponent(component));
+  expect([all().length, page.connections.joinedTo(first.cid).length, search.mock.calls.length]).toEqual([0, 0, 0]);
+  QZ_ChangeManager.execUndo();
+  expect([all().length, page.connections.joinedTo(second.cid)]).toEqual([2, [connector]]);
+});
