@@ -279,7 +279,7 @@ export class Members {
     if (!user || this.#knows(by, user)) return;
     const way =
       this.service.mails.state === 'kept'
-        ? 'Remove them, invite them again as Admin, and hand them the link.'
+        ? 'Whoever runs the service can confirm it. Or remove them, invite them again as Admin, and hand them the link.'
         : 'They confirm it by a new password: "Forgot Password ?" mails them the way.';
     throw new Refusal(`Nobody has confirmed this address yet, so this may be somebody else. ${way}`);
   }

@@ -138,7 +138,7 @@ test('an administrator makes no other one by joining under the address of somebo
   const link = await service.manager<QZ_UserManager>('QZ_UserManager', bert).getInviteLink(bert, id, boss);
   expect((await post('join', { key: link.split('key=')[1] ?? '', firstName: 'Boss', password: 'correct horse' })).ok).toBe(true);
   const give = (role: 'Admin' | 'Editor' | 'Reviewer') => projects.updateCollaborator(ada, id, boss, role);
-  await expect(give('Admin')).rejects.toThrow('Remove them, invite them again as Admin, and hand them the link.');
+  await expect(give('Admin')).rejects.toThrow('Or remove them, invite them again as Admin, and hand them the link.');
   expect(await give('Reviewer')).toBe('success');
   await projects.removeCollaborator(ada, id, boss);
   await projects.addCollaborator(ada, id, boss, 'Admin');
