@@ -33,9 +33,10 @@ const wordsKept = async () => {
   return (await keptHere()).map(({ words }) => words).toSorted();
 };
 
-const openForm = () =>
+const openForm = (isQuestion = false) =>
   openDialog({
     title: 'Idea',
+    isQuestion,
     body: () => html`<input aria-label="Title" /><textarea aria-label="Why"></textarea>`,
     footer: (dialog) => html`<button class="qz-btn" @click=${() => dialog.close()}>Cancel</button>
       <button class="qz-btn is-main" @click=${() => dialog.close()}>Send</button>`,
@@ -144,10 +145,10 @@ test('words that stand in their field again without a press are saved with the o
 });
 
 test('a form that waited for the same one to close has what was left in that', async () => {
-  const first = openForm();
+  const first = openForm(true);
   await write('Why', 'It would turn');
-  // As by a second press, whose form has to wait.
-  const second = openForm();
+  // Only a question waits for the same one.
+  const second = openForm(true);
   await userEvent.keyboard('{Escape}');
   await first;
   await expect.element(page.getByLabelText('Why')).toHaveValue('It would turn');

@@ -28,6 +28,17 @@ test('a second dialog waits until the first has gone, a question does not', asyn
   expect({ isOpen: isDialogOpen(), focus: document.activeElement?.id }).toEqual({ isOpen: false, focus: 'opener' });
 });
 
+test('a button that is pressed twice before its dialog has come opens one', async () => {
+  const first = openDialog<string>({ title: 'Skills', body: (dialog) => html`<button @click=${() => dialog.close('one')}>One</button>` });
+  const [again, other] = [openDialog({ title: 'Skills' }), openDialog({ title: 'Skills', named: 'of Ada' })];
+  expect(await again).toBe(undefined);
+  await page.getByRole('button', { name: 'One' }).click();
+  expect([await first, titles()]).toEqual(['one', ['Skillsof Ada']]);
+  closeDialogs();
+  await other;
+  expect(titles()).toEqual([]);
+});
+
 test('a question that has been answered elsewhere while it waited for its turn is not asked', async () => {
   const answeredElsewhere = new AbortController();
   const first = openDialog({ title: 'First' });

@@ -42,7 +42,7 @@ export interface DialogOptions<Result> {
   until?: AbortSignal | undefined;
 }
 
-type Turn = Pick<Dialog<never>, 'isQuestion' | 'stays' | 'show' | 'close'>;
+type Turn = Pick<Dialog<never>, 'name' | 'isOver' | 'isQuestion' | 'stays' | 'show' | 'close' | 'redraw'>;
 
 const open: Turn[] = [];
 const waiting: Turn[] = [];
@@ -51,9 +51,18 @@ let focusBefore: Element | null = null;
 /** What was marked in it, where that is a text that the page itself keeps: the end of a dialog leaves the caret elsewhere. */
 let markedBefore: Range | null = null;
 
-/** Opens a dialog. Resolves to what `close()` is given, or to `undefined` when the user leaves by Escape or the close button. */
+/**
+ * Opens a dialog. Resolves to what `close()` is given, or to `undefined` when the user leaves by Escape or the close button. Who presses its
+ * button again before it has come gets it once: the second resolves to `undefined` at once.
+ */
 export function openDialog<Result = void>(options: DialogOptions<Result>): Promise<Result | undefined> {
   const dialog = new Dialog(options);
+  const same = dialog.isQuestion ? undefined : [...open, ...waiting].find(({ name, isOver }) => name === dialog.name && !isOver);
+  if (same) {
+    // What is asked for twice may have been prepared anew.
+    same.redraw();
+    return Promise.resolve(undefined);
+  }
   waiting.push(dialog);
   showNext();
   return dialog.result;
@@ -71,6 +80,8 @@ export const isDialogOpen = (): boolean => document.querySelector('dialog:modal'
 export const floatingParent = (): Element => [...document.querySelectorAll('dialog:modal')].at(-1) ?? document.body;
 
 export class Dialog<Result> {
+  /** Tells it from others. */
+  readonly name: string;
   readonly isQuestion: boolean;
   readonly stays: boolean;
   readonly result: Promise<Result | undefined>;
@@ -84,9 +95,16 @@ export class Dialog<Result> {
 
   constructor(options: DialogOptions<Result>) {
     this.#options = options;
+    const { title, named, about } = options;
+    this.name = JSON.stringify([title, named, about]);
     this.isQuestion = options.isQuestion ?? false;
     this.stays = options.stays ?? false;
     this.result = new Promise((resolve) => this.lifetime.addEventListener('abort', () => resolve(this.#answer), { once: true }));
+  }
+
+  /** The browser has closed it, and tells so a little later. */
+  get isOver(): boolean {
+    return this.#element.isConnected && !this.#element.open;
   }
 
   /** Ends when the dialog has gone. */
