@@ -5,7 +5,7 @@ import { type PageArea, printableScale } from '#contract/main/sheets.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { backgroundOf, grownArea, growthOf, pageArea } from '../canvas/sheets/sheets.ts';
 import { isOverlong, shorten } from '../canvas/sheets/shorten.ts';
-import { isDark } from '../canvas/view/ink.ts';
+import { isDark, lightenAllInk } from '../canvas/view/ink.ts';
 import { longestSide } from '../model/page-size.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import { createComponent } from '../model/saved/load-page.ts';
@@ -25,6 +25,7 @@ export function followPrinting(editor: EditorController): void {
   whole.dataset.theme = 'light';
   let restore: (() => void)[] = [];
   const shown = () => editor.loadedPages.flatMap(({ childComponents }) => childComponents.data.filter(({ isShown }) => isShown));
+  const isLightened = () => document.body.classList.contains('has-dark-board');
   const prepare = () => {
     const { page } = editor;
     // A document is printed by itself, on a sheet that it brings.
@@ -40,6 +41,8 @@ export function followPrinting(editor: EditorController): void {
     editor.redrawNow();
     const area = grownArea(pageArea(editor, page), components, growthOf(editor, page), longestSide);
     const cut = components.filter((each) => each.isCut);
+    // The browser prints what has a filter as a picture: with something as long as these, that takes it minutes.
+    if (isLightened()) lightenAllInk(components, (each) => each.isCut);
     // Without anything in it, it would take an empty page.
     if (cut.length > 0) document.body.append(whole);
     restore = cut.filter(isOverlong).map((each) => shorten(each));
@@ -52,12 +55,21 @@ export function followPrinting(editor: EditorController): void {
     whole.replaceChildren();
     whole.remove();
     for (const bringBack of restore.splice(0)) bringBack();
+    if (isLightened()) lightenAllInk(shown());
     for (const component of shown()) component.followPrint?.(false);
     editor.drawForPrint();
   };
   addEventListener('beforeprint', prepare, options);
   addEventListener('afterprint', finish, options);
 }
+
+const asInTheLight = `
+    .has-dark-board {
+      --in-the-dark: none;
+      --before-the-dark: none;
+      .is-lightened { filter: none !important }
+      .is-lightened > [data-toned] { color-scheme: light !important }
+    }`;
 
 /** The rules for the sheet of the open page. A board begins with what lies on it, wherever that is, and a white one prints as in the light. */
 function layOpenPage(area: PageArea, background: string): string {
@@ -72,7 +84,7 @@ function layOpenPage(area: PageArea, background: string): string {
       background: ${CSS.supports('color', background) ? background : '#fff'} !important;
     }
     .editor-area > .editor-pages > [id^="qzPage"] { position: absolute; left: ${-x}px; top: ${-y}px; scale: ${scale}; transform-origin: 0 0 }
-    ${isDark(background) ? '' : '.has-dark-board { --in-the-dark: none; --before-the-dark: none; .is-lightened { filter: none !important } }'}
+    ${isDark(background) ? '' : asInTheLight}
   }`;
 }
 

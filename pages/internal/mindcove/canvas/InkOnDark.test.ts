@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { page as screen } from 'vitest/browser';
 import '#styles/index.css';
 import { encodeDocument } from '#contract/powerups/document.ts';
+import { withOps } from '#contract/powerups/rich-text.ts';
 import { SheetStage } from '#editor/canvas/sheets/SheetStage.ts';
 import { pageSheet } from '#editor/canvas/sheets/sheets.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
@@ -13,7 +14,10 @@ import { openTestBoard, storedNote } from '../testing/openTestBoard.ts';
 const stroke = (color: string) => ({
   dataUrl: `data:image/svg+xml;base64,${btoa(`<svg xmlns="http://www.w3.org/2000/svg" width="99" height="99"><path d="M0 0L99 99" stroke-width="3" stroke="${color}"/></svg>`)}`,
 });
-const isLightened = (component: QZ_Component | null) => component && getComputedStyle(component.element).filter !== 'none';
+const isLightened = (component: QZ_Component | null) => component && isLight(component.element);
+/** By a filter, or by the second colours of its drawing. */
+const isLight = (element: Element) =>
+  getComputedStyle(element).filter !== 'none' || [...element.children].some((drawing) => getComputedStyle(drawing).colorScheme === 'dark');
 
 function showTheme(theme: string): void {
   document.body.dataset.theme = theme;
@@ -146,7 +150,7 @@ test.each([
   ['#2b302e', 'IDEAMODE', [true, false]],
   ['#fbf6e9', 'IDEAMODE', [false, false]],
   ['#2b302e', 'wireframe', [false, false]],
-])('on a picture of a page of the colour %s (%s) a text and one on a note are light: %j', async (color, kind, isLight) => {
+])('on a picture of a page of the colour %s (%s) a text and one on a note are light: %j', async (color, kind, areLight) => {
   const { editor, page } = await openTestBoard(storedNote('a', 0, 0));
   for (const x of [300, 10]) await editor.invokeComponent('QZ_Text', 'new', x, 10, { noselectcomp: true });
   (await editor.use('gridController'))?.setBackground(color);
@@ -155,7 +159,7 @@ test.each([
   await stage.show(document.body);
   onTestFinished(() => stage.remove());
   const texts = [...stage.element.querySelectorAll('.qzWFCompCls')].slice(1);
-  expect(texts.map((text) => getComputedStyle(text).filter !== 'none')).toEqual(isLight);
+  expect(texts.map(isLight)).toEqual(areLight);
 });
 
 test.each([
@@ -171,6 +175,27 @@ test.each([
   const add = (x: number) => editor.invokeComponent('QZ_Draw', 'new', x, 100, { values: stroke('#333'), noselectcomp: true });
   const added = [await add(540), await add(700)];
   await expect.poll(() => added.map(isLightened)).toEqual([isLight, true]);
+});
+
+test('on the print of a dark board long documents stay light, as the browser takes minutes for their filter, and so does what lies on them', async () => {
+  const { editor } = await openTestBoard();
+  (await editor.use('gridController'))?.setBackground('#2b302e');
+  const doctext = JSON.stringify(withOps({}, [{ insert: 'A paragraph\n'.repeat(1500) }]));
+  const items = [
+    await editor.invokeComponent('QZ_Document_ID', 'new', 5000, 5000, { values: { doctext }, noselectcomp: true }),
+    await editor.invokeComponent('QZ_Text', 'new', 5100, 5200, { noselectcomp: true }),
+    await editor.invokeComponent('QZ_Text', 'new', 4700, 5200, { noselectcomp: true }),
+  ];
+  await expect.poll(() => [items[0]?.isCut, ...items.map(isLightened)]).toEqual([true, true, true, true]);
+  dispatchEvent(new Event('beforeprint'));
+  // The board would be looked over again by now.
+  await new Promise(requestAnimationFrame);
+  const printed = items.map(isLightened);
+  dispatchEvent(new Event('afterprint'));
+  expect([printed, items.map(isLightened)]).toEqual([
+    [false, false, true],
+    [true, true, true],
+  ]);
 });
 
 const square = (color: string) =>
@@ -223,6 +248,30 @@ test('on a dark board an icon in one colour is as light as the words beside it',
   await expect.poll(picture).not.toBeNull();
   picture().src = icon;
   await expect.poll(() => colorOf(picture())).toEqual([255, 255, 255]);
+});
+
+test.each([
+  ['QZ_Rectangle2', { fillColors: ['#FFFFFF', '#FFFFFF'] }],
+  ['QZ_Rectangle2', { text: '█████████', fontSize: 60, fontColor: '#102040' }],
+  ['QZ_Text', { text: '<b>█████████</b>', fontSize: 60, fontColor: '#7A0019' }],
+  ['QZ_Ellipse2', { fillType: 'linear-vertical', fillColors: ['#FFFFFF', '#FFFFFF'] }],
+  ['QZ_Triangle', { borderWidth: 60, borderColor: '#004400' }],
+  ['QZ_HRuler2', { borderWidth: 60, borderColor: '#0000FF' }],
+  ['QZ_ArrowPath', { arrowThickness: 60, arrowColor: '#333' }],
+])('%s with %j has the colours on a dark board that a filter would give it', async (type, values) => {
+  showTheme('dark');
+  const { editor } = await openTestBoard();
+  const component = await editor.invokeComponent(type, 'new', 5000, 5000, { values, noselectcomp: true });
+  await expect.poll(() => isLightened(component)).toBe(true);
+  const drawing = component?.element.querySelector('[data-toned]') as Element;
+  const own = await colorOf(drawing);
+  drawing.removeAttribute('data-toned');
+  expect(getComputedStyle(component?.element as Element).filter).not.toBe('none');
+  const filtered = await colorOf(drawing);
+  expect(
+    own.map((channel, index) => Math.abs(channel - (filtered[index] ?? 0)) < 3),
+    `${own} and ${filtered}`,
+  ).toEqual([true, true, true]);
 });
 
 /** The colour that the screen shows in the middle of an element. */

@@ -61,11 +61,11 @@ export class InkOnDark {
 
   /**
    * The first change is followed before it is painted, and on most boards each other one, as what comes into view with a zoom. A page that is on
-   * its way is not seen yet.
+   * its way is not seen yet, and a print has marks of its own.
    */
   private markSoon(): void {
     clearTimeout(this.timer);
-    const pause = this.isMarking || !this.editor.pageloaded ? longestPause : this.next - performance.now();
+    const pause = this.isMarking || !this.editor.pageloaded || this.editor.isPrinting ? longestPause : this.next - performance.now();
     if (pause > 0) this.timer = window.setTimeout(() => this.markSoon(), pause);
     else void this.markAll();
   }

@@ -111,6 +111,11 @@ export const viewportOperations = {
     else this.widenDrawnArea();
   },
 
+  /** Whether the page is laid out for paper. */
+  get isPrinting(): boolean {
+    return isPrinted;
+  },
+
   /** The part of the page on which the pattern of the board is painted while a zoom is under way. */
   get paintedArea(): Box | undefined {
     return painted;

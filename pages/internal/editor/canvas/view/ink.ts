@@ -1,12 +1,11 @@
 import './ink.css';
 import { getContrastColor, RGBToHex } from '#common/utils/colours.ts';
-import { areOverlapping, type Box } from '#common/utils/geometry.ts';
+import { areOverlapping, type Box, holds } from '#common/utils/geometry.ts';
 import { giveWay } from '#common/utils/next-frame.ts';
 import { isPlainIcon } from '#contract/artwork.ts';
 import { tones } from '../../components/base/control.ts';
 import type { Fill } from '../../components/base/properties.ts';
 import { isSketched } from '../../components/base/twins.ts';
-import { uprightBox } from '../../model/box-around.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { Grounds } from './Grounds.ts';
@@ -34,9 +33,8 @@ function fillOf(component: QZ_Component): Partial<Fill> {
  * The colour of a component that draws on what lies beneath it, as a text or a line does, or on white paper. None for one with a ground in a
  * colour of its own.
  */
-function inkOf(component: QZ_Component): string | undefined {
+function inkOf(component: QZ_Component, fill = fillOf(component)): string | undefined {
   if (component.inkColor) return component.inkColor();
-  const fill = fillOf(component);
   const { fillType = 'none', fillAlpha = 1, fillColors } = fill;
   // Between strokes by hand one sees the board.
   const isHatched = isSketched(component) && (fillType !== 'solid' || fillAlpha < 0.5);
@@ -54,19 +52,21 @@ export const isDark = (color: string): boolean => getContrastColor(RGBToHex(colo
  * Lightens a component on a dark board, marked with `has-dark-board`, while it is dark ink on the board itself; white paper is dimmed with
  * it.
  */
-export function lightenInk(component: QZ_Component, isOnBoard: boolean): void {
-  const ink = isOnBoard && inkOf(component);
+export function lightenInk(component: QZ_Component, isOnBoard: boolean, ink = isOnBoard ? inkOf(component) : undefined): void {
   const { element } = component;
-  if (!element.classList.toggle('is-lightened', Boolean(ink && isDark(ink)))) return;
+  const isLightened = isOnBoard && ink !== undefined && isDark(ink);
+  if (isLightened !== element.classList.contains('is-lightened')) element.classList.toggle('is-lightened', isLightened);
+  // What is toned has no pictures.
+  if (!isLightened || element.firstElementChild?.hasAttribute('data-toned')) return;
   // Icons in one colour are as the words beside them.
   for (const icon of element.querySelectorAll<HTMLImageElement>('img[src*="/svg/"]'))
     icon.classList.toggle('is-ink', isPlainIcon(icon.src));
 }
 
-/** Lightens the dark ink of several components on a dark board, the bottom one first. */
-export function lightenAllInk(components: Iterable<QZ_Component>): void {
+/** Lightens the dark ink of several components on a dark board, the bottom one first. Those that stay as they are do so with what lies on them. */
+export function lightenAllInk(components: Iterable<QZ_Component>, stays: (component: QZ_Component) => boolean = () => false): void {
   const grounds = new Grounds();
-  for (const component of components) lightenAbove(grounds, component);
+  for (const component of components) lightenAbove(grounds, component, stays(component));
 }
 
 /**
@@ -88,18 +88,18 @@ export async function lightenInTurns({ childComponents }: QZ_Page, isAsked: () =
   return worked + performance.now() - start;
 }
 
-function lightenAbove(grounds: Grounds, component: QZ_Component): void {
+function lightenAbove(grounds: Grounds, component: QZ_Component, stays = false): void {
   if (!(component.isDrawn || component.isAwaited) || !component.isShown) return;
-  const box = uprightBox(component);
-  const isInk = inkOf(component) !== undefined;
+  const box = component.outerBox;
+  const fill = fillOf(component);
+  const ink = stays ? undefined : inkOf(component, fill);
+  const isInk = ink !== undefined;
   // What a frame cuts off shows only on that frame, wherever its middle is.
-  const lies = component.element.style.clipPath ? areOverlapping : holdsMiddle;
-  const isFollowing = isInk && (grounds.beneath(box, lies)?.isFollowing ?? true);
-  lightenInk(component, isFollowing);
-  if (!isInk || isPaper(fillOf(component))) grounds.add(box, isFollowing);
+  const isCut = component.element.style.clipPath !== '';
+  const isFollowing =
+    isInk && ((isCut ? grounds.beneath(box, areOverlapping) : grounds.beneath(middleOf(box), holds))?.isFollowing ?? true);
+  lightenInk(component, isFollowing, ink);
+  if (!isInk || isPaper(fill)) grounds.add(box, isFollowing);
 }
 
-function holdsMiddle(ground: Box, { x, y, width, height }: Box): boolean {
-  const [left, top] = [x + width / 2 - ground.x, y + height / 2 - ground.y];
-  return left >= 0 && top >= 0 && left <= ground.width && top <= ground.height;
-}
+const middleOf = ({ x, y, width, height }: Box): Box => ({ x: x + width / 2, y: y + height / 2, width: 0, height: 0 });

@@ -4,6 +4,7 @@ import { hexToRGB } from '#common/utils/colours.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { middle, words } from './box.ts';
 import { type Border, dropShadow, type Fill, fill, inlineStyle, type Shadow, wholeBox } from './properties.ts';
+import { isToned, toned } from './toned.ts';
 
 type Outlined = QZ_Component & Fill & Border & Shadow & { readonly text?: string };
 
@@ -29,9 +30,9 @@ export function polygonPath({ width, height }: QZ_Component, corners: string): s
 /** A filled shape of any outline, an SVG path in pixels. The text of the component, if it has one, stands inside: `place` says where. */
 export function outline(component: Outlined, path: string, place: StyleInfo = middle(component)): TemplateResult {
   // The half of the line outside the shape is cut off, so that the border lies inside the box as it does elsewhere.
-  const line = inlineStyle(borderStroke(component), { strokeWidth: `${component.borderWidth * 2}px` });
-  return html`<div style=${inlineStyle(wholeBox, dropShadow(component))}>
-    <div style=${inlineStyle(wholeBox, fill.css(component), { clipPath: `path("${path}")` })}>
+  const line = inlineStyle(toned(borderStroke(component)), { strokeWidth: `${component.borderWidth * 2}px` });
+  return html`<div ?data-toned=${isToned(component)} style=${inlineStyle(toned(wholeBox, dropShadow(component)))}>
+    <div style=${inlineStyle(toned(wholeBox, fill.css(component)), { clipPath: `path("${path}")` })}>
       <svg width="100%" height="100%"><path d=${path} style=${line} /></svg>
     </div>
     ${component.text === undefined ? '' : words(component, { position: 'absolute', inset: 0, ...place })}

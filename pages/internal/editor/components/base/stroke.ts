@@ -1,5 +1,7 @@
 import { html, nothing, svg, type TemplateResult } from 'lit';
+import type { StyleInfo } from 'lit/directives/style-map.js';
 import { dropShadow, inlineStyle, type LineStyle, type Shadow } from './properties.ts';
+import { isToned, toned } from './toned.ts';
 
 /** A line that is drawn with the names of a border. */
 export const stroke = (own: Partial<Stroke> = {}): Stroke => ({ borderColor: '#333333', borderWidth: 2, borderType: 'solid', ...own });
@@ -33,19 +35,18 @@ export const dashesOf = ({ style = '', width }: Pen): number[] =>
  */
 export function strokeAlong(component: object, path: string, pen: Pen, marks: unknown = nothing): TemplateResult {
   const style = inlineStyle(drawingLook(component, pen));
-  return html`<svg width="1" height="1" style=${style}>
+  return html`<svg width="1" height="1" ?data-toned=${isToned({ fontColor: pen.color })} style=${style}>
     ${svg`<path d=${path} stroke-dasharray=${dashesOf(pen).join(' ') || nothing} />`}${marks}${pathGrip(path, pen)}
   </svg>`;
 }
 
 /** The styles of an `svg` element whose shapes are drawn with a pen. */
-export const drawingLook = (component: object, { color, width }: Pen) => ({
-  ...({ position: 'absolute', overflow: 'visible', fill: 'none', strokeLinecap: 'round', strokeLinejoin: 'round' } as const),
-  color,
-  stroke: 'currentColor',
-  strokeWidth: `${width}px`,
-  ...('shadowType' in component && dropShadow(component as Shadow)),
-});
+export const drawingLook = (component: object, { color, width }: Pen): StyleInfo =>
+  toned(
+    { position: 'absolute', overflow: 'visible', fill: 'none', strokeLinecap: 'round', strokeLinejoin: 'round' },
+    { color, stroke: 'currentColor', strokeWidth: `${width}px` },
+    'shadowType' in component ? dropShadow(component as Shadow) : {},
+  );
 
 /** The unseen band along a path that takes the pointer. */
 export const pathGrip = (path: string, { width }: Pen): TemplateResult =>

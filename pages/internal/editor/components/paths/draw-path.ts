@@ -7,6 +7,7 @@ import { handDrawn, seedOf } from '../base/hand-drawn.ts';
 import { type DrawnHead, drawHead, type HeadName, heads, placeHead } from '../base/heads.ts';
 import { border, corners, font, inlineStyle } from '../base/properties.ts';
 import { dashesOf, drawingLook, pathGrip } from '../base/stroke.ts';
+import { isToned } from '../base/toned.ts';
 import { aroundLabels, type PathLabel } from './labels.ts';
 import type { Path } from './Path.ts';
 
@@ -42,7 +43,7 @@ export function drawPath(path: Path, heldAt?: Point): unknown {
       '--direction': direction === 'reverse' ? 'reverse' : 'normal',
     }),
   );
-  return html`<svg width="1" height="1" data-animation=${path.arrowAnim} style=${style}>
+  return html`<svg width="1" height="1" ?data-toned=${isToned({ fontColor: pen.color })} data-animation=${path.arrowAnim} style=${style}>
       <path class="qzNodeConnectorPath" d=${sketch(line) + joined} stroke-dasharray=${dashes.join(' ') || nothing} />
       ${ends.filter(isApart).map((end) => drawHead({ ...end, path: end.isFilled ? end.path : sketch(end.path) }))}
       ${path.arrowAnim === 'dot-anim' ? svg`<circle r=${width + 1} fill="currentColor" style=${inlineStyle({ offsetPath: `path("${line}")` })} />` : ''}
