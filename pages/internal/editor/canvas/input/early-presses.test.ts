@@ -11,9 +11,11 @@ const empty = '<component type="Page" w="0" h="0"><settings></settings><children
 test.each([
   { _: 'soon has what was pressed before, in this order', later: 500, components: ['QZ_Text Plan', 'QZ_Rectangle2 '] },
   { _: 'late has nothing of that', later: 1500, components: ['QZ_Rectangle2 '] },
-])('a page that comes $_', async ({ later, components }) => {
+  { _: 'late into a new window has all of it', later: 60_000, isFirst: true, components: ['QZ_Text Plan', 'QZ_Rectangle2 '] },
+])('a page that comes $_', async ({ later, isFirst = false, components }) => {
   const { editor, store, pageOf } = await openTestEditor({ a: empty, b: empty });
   editor.start();
+  if (isFirst) editor.hasShownPage = false;
   const clock = stopClock();
   const answer = holdPages(store);
 

@@ -73,6 +73,8 @@ export function keepEarlyPresses(editor: EditorController, asksForWords = false)
     if (!first || !last) return false;
     // A field waits for these words, however long they take.
     if (first instanceof KeyboardEvent && (isSearch(first) || (asksForWords && !editor.hasShownPage))) return false;
+    // A new window has nothing else that it could be meant for.
+    if (!editor.hasShownPage && placesAnew(kept)) return false;
     return now - last.timeStamp > pause || now - first.timeStamp > longest;
   };
   const wait = async () => {
@@ -154,6 +156,12 @@ function isForCanvas(editor: EditorController, event: KeyboardEvent, last?: Even
   if (event.key === ' ' && !(last instanceof KeyboardEvent && isInWords(last))) return false;
   return isFree && (isPlain(event) || (!isFollowing && isComing(editor) && isSearch(event)));
 }
+
+/** Whether a tool's key comes first, and only places and words after it: that leaves alone whatever the page turns out to hold. */
+const placesAnew = ([first, ...rest]: readonly Event[]): boolean =>
+  isWritten(first) && rest.every((event) => !(event instanceof KeyboardEvent) || isWritten(event));
+
+const isWritten = (event: Event | undefined): boolean => event instanceof KeyboardEvent && isPlain(event) && /^(.|Enter)$/u.test(event.key);
 
 const isPlain = ({ key, isComposing, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean =>
   !(isComposing || ctrlKey || metaKey || altKey) && /^(.|Enter|Backspace|Delete|Arrow\w+)$/u.test(key);
