@@ -290,6 +290,8 @@ export class TextEditor {
     writing.write(text);
     takeCaret(field, range);
     this.chooseAgain();
+    this.keepApart();
+    history.follow(writing.read());
     this.storeSoon();
     return true;
   }
@@ -321,7 +323,7 @@ export class TextEditor {
     for (const element of this.field.querySelectorAll<HTMLElement>('[style*="xxx-large"]')) {
       if (this.fontSize) element.style.fontSize = `${this.fontSize}px`;
     }
-    if (this.gap.isWatched && !this.isComposing) this.keepApart();
+    this.keepApart();
     this.history.note(this.writing.read());
     this.hand.note();
     this.follow();
@@ -329,8 +331,9 @@ export class TextEditor {
     if (this.width > this.component.width) renderFollowers(this.component);
   }
 
-  /** What the user begins to write before a word of somebody else becomes no part of that. */
+  /** What the user writes beside a word of somebody else becomes no part of that. */
   private keepApart(): void {
+    if (!this.gap.isWatched || this.isComposing) return;
     const parted = this.gap.part(this.readWithCaret());
     if (parted === undefined) return;
     this.writing.write(parted);

@@ -1,5 +1,4 @@
 import { mergeWords } from '#common/utils/merge-words.ts';
-import { withoutCaret } from '#common/utils/word-hunks.ts';
 
 interface Step {
   readonly before: string;
@@ -26,7 +25,7 @@ export class WritingHistory {
     this.text = text;
   }
 
-  /** A co-editor has written: the next step begins from this text. */
+  /** A co-editor has written, or a step was taken back: the next one begins from this text. */
   follow(text: string): void {
     this.text = text;
     this.last = 0;
@@ -37,19 +36,13 @@ export class WritingHistory {
     const step = this.steps.pop();
     if (!step) return undefined;
     this.undone.push(step);
-    return this.show(mergeWords(step.after, step.before, present));
+    return mergeWords(step.after, step.before, present);
   }
 
   redo(present: string): string | undefined {
     const step = this.undone.pop();
     if (!step) return undefined;
     this.steps.push(step);
-    return this.show(mergeWords(step.before, step.after, present));
-  }
-
-  /** The text has the signs of the caret. In a step they would be letters, beside which words are torn. */
-  private show(text: string): string {
-    this.follow(withoutCaret(text));
-    return text;
+    return mergeWords(step.before, step.after, present);
   }
 }

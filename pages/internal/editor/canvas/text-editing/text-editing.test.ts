@@ -330,15 +330,26 @@ test('a word that one begins where a co-editor has just begun another becomes no
   expect(text.text).toBe('Plan by Ada for spring');
 });
 
-test('the space before a word that a co-editor has just begun can be taken away, and what is written then becomes no part of it', async () => {
+test('whoever takes away the space before a word that a co-editor has just begun does not glue their own to it', async () => {
   await press('Plan ');
   await expect.poll(() => text.text).toContain('Plan');
   text.e2xml.setProperty('text', 'Plan for spring');
   editor.followWriting();
   await press('{Backspace}');
-  await expect.poll(() => text.text).toBe('Planfor spring');
+  await expect.poll(() => text.text).toBe('Plan for spring');
   await press('s{Escape}');
   expect(text.text).toBe('Plans for spring');
+});
+
+test('whoever takes back a word before that of a co-editor and types on leaves both whole, and goes on in a word of their own', async () => {
+  await press('Plan ');
+  await expect.poll(() => text.text).toContain('Plan');
+  text.e2xml.setProperty('text', 'Plan for spring');
+  editor.followWriting();
+  await press('by{Control>}z{/Control}with{Control>}z{/Control}{Control>}{Shift>}z{/Shift}{/Control}us');
+  await expect.poll(() => text.text).toBe('Plan with us for spring');
+  await press('{Home}re{Control>}z{/Control}Re{Escape}');
+  expect(text.text).toBe('RePlan with us for spring');
 });
 
 test.each(['QZ_Text', 'QZ_Note2', 'QZ_DataGrid'])('one space parts the words of two who write at the same place of a %s', async (kind) => {

@@ -279,7 +279,7 @@ test('two who write before the same word, letter by letter, leave it whole', asy
   expect(components.map(({ source }) => source)).toEqual(Array(2).fill('to keep gain lose'));
 });
 
-test('whoever takes away the space before a word that somebody else has just begun has done so', async () => {
+test('whoever takes away the space before a word that somebody else has just begun does not glue their own to it', async () => {
   const {
     components: [component],
   } = await twoWindows('QZ_Markdown2_ID');
@@ -291,7 +291,7 @@ test('whoever takes away the space before a word that somebody else has just beg
   paper.erase();
   shared.note();
   shared.close();
-  expect(component.source).toBe('Planada');
+  expect(component.source).toBe('Plan ada');
 });
 
 test('an undo leaves the words that somebody else has written in the moment in which the own ones were stored', async () => {
