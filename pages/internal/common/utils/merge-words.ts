@@ -1,6 +1,16 @@
 import { type LetterOrigins, placesIn, Trace } from './letter-origins.ts';
 import { withFixedSpaces, withPlainSpaces } from './typed-spaces.ts';
-import { caretSigns, type Hunk, hunksBetween, isCaret, letter, type Splice, spacedLetter, withoutCaret } from './word-hunks.ts';
+import {
+  caretSigns,
+  type Hunk,
+  hunksBetween,
+  isCaret,
+  letter,
+  longestSign,
+  type Splice,
+  spacedLetter,
+  withoutCaret,
+} from './word-hunks.ts';
 
 /**
  * `theirs` with what was changed from `base` to `mine`: the words of both stay, also where both have written at the same place.
@@ -236,8 +246,6 @@ class Side {
 const endsInWord = new RegExp(`(?:${letter}|[${caretSigns}])$`, 'u');
 const startsWithWord = new RegExp(`^[${caretSigns}]*${letter}`, 'u');
 const restOfWord = new RegExp(`^(?:${letter})+`, 'u');
-/** How many signs a letter with its accents may have. */
-const longestSign = 16;
 
 /** Two users write at the same place: the one who continues the word before it comes first, and no two words become one. */
 function inOrder(before: string, own: string, other: string): string {

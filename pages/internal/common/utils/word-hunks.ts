@@ -153,8 +153,13 @@ const picture = String.raw`\p{RI}\p{RI}|\p{ExtPict}[\p{M}\p{EMod}\u{E0020}-\u{E0
 /** A word, a number, an emoji, or a letter of a script without spaces. */
 const word = new RegExp(`(${wordLetters}|${letter}|${picture})`, 'u');
 
+/** How many code units a letter with its accents has at the most. */
+export const longestSign = 16;
+
 const signs = new Intl.Segmenter();
-const isWithinSign = (text: string, place: number) => {
+
+/** Whether a place lies within what shows as one sign. */
+export const isWithinSign = (text: string, place: number): boolean => {
   const isPlain = place <= 0 || place >= text.length || /^[\0-\u02FF]{2}$/.test(text.slice(place - 1, place + 1));
   return !isPlain && signs.segment(text).containing(place)?.index !== place;
 };

@@ -276,6 +276,7 @@ export class TextEditor {
   /** An input method would lose its letters if the text were another one. */
   private compose(isComposing: boolean): void {
     this.isComposing = isComposing;
+    this.keepApart();
     this.follow();
   }
 

@@ -134,6 +134,8 @@ class WordWriter extends Writer {
   constructor(
     component: WrittenComponent,
     room: Room,
+    /** What each word ends in. */
+    private readonly ending = 'x',
     private readonly paper = new Paper(component.source),
   ) {
     super(component, room, paper);
@@ -141,7 +143,7 @@ class WordWriter extends Writer {
 
   /** Some letters of a word, or of the next one. */
   write(most: number): void {
-    if (!this.rest) this.typed.push(`${this.component.cid}${this.typed.length}x`);
+    if (!this.rest) this.typed.push(`${this.component.cid}${this.typed.length}${this.ending}`);
     this.rest ||= ` ${this.typed.at(-1)}`;
     this.type(this.rest.slice(0, most));
     this.rest = this.rest.slice(most);
@@ -328,6 +330,9 @@ test('no words of others come in while the browser inserts a letter, which would
   shared.close();
 });
 
+/** Of scripts whose letters have signs of their own, too. */
+const endings = ['x', 'e\u0301', 'दी', 'תּ', 'م'];
+
 test.each([
   ['a', 100, ''],
   ['a long', 2, 'Words that nobody changes. '.repeat(1200)],
@@ -338,7 +343,7 @@ test.each([
     const { next, pick } = randomNumbers(seed * 7919);
     const room: Room = [];
     for (const component of components) component.e2xml.setProperty('markdowntext', `# Plan\n\nFirst row\n\nLast row\n\n${more}`);
-    const writers = components.map((component) => new WordWriter(component, room));
+    const writers = components.map((component) => new WordWriter(component, room, pick(endings)));
     join(writers);
     const acts: ((writer: WordWriter) => void)[] = [
       (writer) => writer.write(1 + next(9)),
@@ -361,8 +366,8 @@ test.each([
     for (const writer of writers) writer.finish();
     exchange();
     const [text = '', other] = components.map(({ source }) => source);
-    const missing = writers.flatMap(({ typed }) => typed.filter((word) => !text.includes(word)));
-    expect(missing, `seed ${seed}: ${text}`).toEqual([]);
+    const missing = writers.flatMap(({ typed }) => typed.filter((word) => !text.split(/[\s#]/).includes(word)));
+    expect(missing, `seed ${seed}: ${text.slice(0, 1000)}`).toEqual([]);
     expect(other, `seed ${seed}`).toBe(text);
   }
 });
