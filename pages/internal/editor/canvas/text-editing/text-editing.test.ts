@@ -348,6 +348,8 @@ test('whoever takes back a word before that of a co-editor and types on leaves b
   editor.followWriting();
   await press('by{Control>}z{/Control}with{Control>}z{/Control}{Control>}{Shift>}z{/Shift}{/Control}us');
   await expect.poll(() => text.text).toBe('Plan with us for spring');
+  // What is written without a pause is taken back together.
+  await new Promise((resolve) => setTimeout(resolve, 750));
   await press('{Home}re{Control>}z{/Control}Re{Escape}');
   expect(text.text).toBe('RePlan with us for spring');
 });
