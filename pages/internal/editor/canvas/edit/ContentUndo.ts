@@ -13,7 +13,7 @@ import type { QZ_UndoDAO } from '../../model/undo/QZ_UndoDAO.ts';
 import type { EditorController } from '../EditorController.ts';
 import { readVersion } from '../project/versions.ts';
 import type { WritableEditor } from '../WritableEditor.ts';
-import { hasComments, keepComments } from './keep-comments.ts';
+import { hasComments, isPin, keepComments, pinsOn } from './keep-comments.ts';
 
 /** What a page held until other content came, and the ids of that. */
 interface Replaced {
@@ -47,16 +47,16 @@ export class ContentUndo implements QZ_UndoDAO {
   ) {}
 
   /**
-   * Has the open page read other content as if that came from where it is kept: in portions, between which the user is answered. Components
-   * that `stay` lie on top, and co-editors fetch the page anew. False when the user has gone to another page meanwhile.
+   * Has the open page read other content as if that came from where it is kept: in portions, between which the user is answered. Comments stay
+   * on top, and co-editors fetch the page anew. False when the user has gone to another page meanwhile.
    */
-  static async renew(editor: EditorController, page: QZ_Page, source: QZ_Page, stay: readonly QZ_Component[]): Promise<boolean> {
+  static async renew(editor: EditorController, page: QZ_Page, source: QZ_Page): Promise<boolean> {
     try {
       const exchanging = exchange(
         editor,
         page,
         () => contentOf(source),
-        () => stay,
+        () => pinsOn(page),
       );
       editor.editManager.expect(exchanging);
       const replaced = await exchanging;
@@ -90,12 +90,12 @@ export class ContentUndo implements QZ_UndoDAO {
     try {
       const { compressedData, brought } = (await this.replaced) ?? {};
       const text = compressedData ? await textOf(compressedData) : '';
-      const { content, pins } = await earlierContent(page, text);
+      const content = await earlierContent(page, text);
       const isInUse = ({ writtenByOthers }: QZ_Component) => writtenByOthers > 0;
       return await exchange(editor, page, content, () => {
-        const others = page.childComponents.data.filter((each) => !pins.includes(each) && (!brought?.has(each.cid) || isInUse(each)));
+        const others = page.childComponents.data.filter((each) => !isPin(each) && (!brought?.has(each.cid) || isInUse(each)));
         if (others.some(isInUse)) display_ActionIndicator('Others have written in this meanwhile, so it stays');
-        return [...others, ...pins];
+        return [...others, ...pinsOn(page)];
       });
     } catch (error) {
       showAgain(editor, page);
@@ -150,18 +150,18 @@ async function exchange(
 }
 
 /** What the page held, with the comments that it has now. Where it has none, the text need not be read for that. */
-async function earlierContent(page: QZ_Page, text: string): Promise<{ content: () => Promise<Content>; pins: readonly QZ_Component[] }> {
+async function earlierContent(page: QZ_Page, text: string): Promise<() => Promise<Content>> {
   const isDiscussed = hasComments(page);
   await giveWay();
   // The components are found first, which takes as long as to read their ids.
   if (!isDiscussed) componentStarts(text);
   await giveWay();
   const ids = isDiscussed ? undefined : componentIds(text);
-  if (ids) return { content: async () => ({ text, ids }), pins: [] };
+  if (ids) return async () => ({ text, ids });
   const source = await readVersion(text, page.eid);
   keepForm(source, text);
-  const { pins } = keepComments(page, source);
-  return { content: () => contentOf(source), pins };
+  keepComments(page, source);
+  return () => contentOf(source);
 }
 
 async function contentOf(source: QZ_Page): Promise<Content> {

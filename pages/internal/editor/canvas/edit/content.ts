@@ -11,17 +11,21 @@ export const contentOperations = {
    */
   async replaceContent(eid: string, source: QZ_Page): Promise<number | undefined> {
     const { editor } = this;
-    const [{ keepComments }, { areMany, ContentUndo }] = await Promise.all([import('./keep-comments.ts'), import('./ContentUndo.ts')]);
+    const [{ keepComments, pinsOn }, { areMany, ContentUndo }] = await Promise.all([
+      import('./keep-comments.ts'),
+      import('./ContentUndo.ts'),
+    ]);
     if (this.page?.eid !== eid) return undefined;
-    const { pins, lost } = keepComments(this.page, source);
+    const lost = keepComments(this.page, source);
     if (areMany(this.page) || areMany(source)) {
       editor.putToolsDown();
-      return (await ContentUndo.renew(editor, this.page, source, pins)) ? lost : undefined;
+      return (await ContentUndo.renew(editor, this.page, source)) ? lost : undefined;
     }
     const addContent = await contentOf(source);
     const { page } = this;
     if (page?.eid !== eid) return undefined;
     editor.putToolsDown();
+    const pins = pinsOn(page);
     QZ_ChangeManager.edit([page], () => {
       for (const component of page.childComponents.toArray().reverse()) if (!pins.includes(component)) page.removeComponent(component.eid);
       addContent(page);

@@ -18,7 +18,7 @@ test('a large page is not looked through for each component of the other one, wh
       };
       Object.defineProperty(component, name, { get });
     }
-  expect(keepComments(present as QZ_Page, source as QZ_Page)).toEqual({ pins: [], lost: 0 });
+  expect(keepComments(present as QZ_Page, source as QZ_Page)).toBe(0);
   expect(looks).toBeLessThan(10 * count);
 });
 

@@ -7,7 +7,10 @@ import type { QZ_Page } from '../../model/QZ_Page.ts';
 type Talks = Map<string, readonly unknown[]>;
 
 /** A component that is a conversation of its own. */
-const isPin = ({ e2xml }: QZ_Component) => Object.values(pinProperties).some((name) => name in e2xml.settings.properties);
+export const isPin = ({ e2xml }: QZ_Component) => Object.values(pinProperties).some((name) => name in e2xml.settings.properties);
+
+/** Others may add some, or delete them, while other content is on its way: ask when it is there. */
+export const pinsOn = ({ childComponents }: QZ_Page): readonly QZ_Component[] => childComponents.data.filter(isPin);
 
 /** Whether people have said something on a page. */
 export const hasComments = ({ childComponents }: QZ_Page): boolean =>
@@ -15,13 +18,12 @@ export const hasComments = ({ childComponents }: QZ_Page): boolean =>
 
 /**
  * What people have said on a page is no part of its content: `source` is about to take the place of that, and gets the comments that the
- * cards and frames of both have now. Answers the pins that stay, and how many comments have lost what they stood on.
+ * cards and frames of both have now. The pins of the page stay there. Answers how many comments have lost what they stood on.
  */
-export function keepComments(page: QZ_Page, source: QZ_Page): { pins: QZ_Component[]; lost: number } {
+export function keepComments(page: QZ_Page, source: QZ_Page): number {
   const { childComponents } = source;
   const { childComponents: present } = page;
-  const pins = present.data.filter(isPin);
-  const stays = new Set(pins.map(({ cid }) => cid));
+  const stays = new Set(pinsOn(page).map(({ cid }) => cid));
   for (const pin of childComponents.toArray()) {
     if (!stays.has(pin.cid)) continue;
     childComponents.removeItem(pin);
@@ -44,7 +46,7 @@ export function keepComments(page: QZ_Page, source: QZ_Page): { pins: QZ_Compone
     }
   }
   const lost = [...talks.values()].flatMap((each) => [...each.values()]).filter((comments) => !placed.has(comments));
-  return { pins, lost: lost.flat().length };
+  return lost.flat().length;
 }
 
 const textsOf = ({ mergedTexts = [] }: QZ_Component) => mergedTexts;

@@ -165,6 +165,30 @@ test('what somebody else adds while a large page is restored, or that undone, li
   expect(editor.page?.childComponents.size()).toBe(count);
 });
 
+test.each([
+  ['small', ''],
+  ['large', largePage],
+])('a comment that somebody deletes while a %s page is restored stays away, and one that somebody makes is there', async (_size, text) => {
+  const { editor, pageOf, revisions } = await open(text);
+  const page = pageOf('a');
+  const [deleted, made] = [await editor.createComponent('QZ_CommentComp', 0, 0), await editor.createComponent('QZ_CommentComp', 0, 0)];
+  const ids = [deleted?.cid ?? '', made?.cid ?? ''];
+  page.removeComponent(made?.eid ?? '');
+  const replaceContent = editor.editManager.replaceContent.bind(editor.editManager);
+  editor.editManager.replaceContent = (...given) => {
+    const putToolsDown = editor.putToolsDown.bind(editor);
+    // By now the comments of both have been compared.
+    editor.putToolsDown = () => {
+      putToolsDown();
+      page.removeComponent(deleted?.eid ?? '');
+      if (made) page.addComponent(made);
+    };
+    return replaceContent(...given);
+  };
+  await revisions.restoreRevision();
+  expect(ids.map((cid) => page.getComponentByCID(cid) !== null)).toEqual([false, true]);
+});
+
 test('whoever leaves before a revision is restored is asked, or reads on the other page that it was not', async () => {
   const { editor, pageOf, revisions, kinds } = await open();
   await editor.createComponent('QZ_Circle2', 0, 0);
