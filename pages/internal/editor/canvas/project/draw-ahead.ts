@@ -69,7 +69,7 @@ export async function drawAhead(editor: EditorController, pages: readonly QZ_Pag
   if (areMany) {
     // The last of them would come in one frame with the first whose ink has changed.
     await layOut(layers);
-    await unveil(editor, coming, layers);
+    await unveil(editor, coming, layers, isAwaited);
     return;
   }
   await lighten(coming, isAwaited);
@@ -87,9 +87,12 @@ export async function drawAhead(editor: EditorController, pages: readonly QZ_Pag
  * Has the browser paint tens of thousands of elements over several frames, from the top down, in front of the picture of the page. Whoever has
  * gone elsewhere finds them whole when they come back.
  */
-async function unveil(editor: EditorController, coming: readonly QZ_Page[], layers: readonly HTMLElement[]): Promise<void> {
-  const { loadedPages } = editor;
-  const isAwaited = () => editor.loadedPages === loadedPages;
+async function unveil(
+  editor: EditorController,
+  coming: readonly QZ_Page[],
+  layers: readonly HTMLElement[],
+  isAwaited: () => boolean,
+): Promise<void> {
   await lighten(coming, isAwaited, afterPaint);
   const drawn = coming.flatMap(({ childComponents }) => childComponents.data.filter(({ isDrawn }) => isDrawn));
   const edges = drawn.map(({ outerBox: { y, height } }) => y + height).sort((one, other) => one - other);

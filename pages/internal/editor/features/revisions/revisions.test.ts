@@ -1,10 +1,11 @@
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { QZ_Revision } from '#common/records/QZ_Revision.ts';
 import { lossesNow } from '#common/unfinished.ts';
 import { endNotice, shownNotice } from '#common/widgets/notice.ts';
 import type { Pin } from '../../components/pins/Pin.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import { QZ_Page } from '../../model/QZ_Page.ts';
 import { formOf } from '../../model/saved/written-page.ts';
 import type { QZ_Kanban_ID } from '../../powerups/kanban/QZ_Kanban_ID.ts';
 import { RoomController } from '../../room/RoomController.ts';
@@ -105,6 +106,27 @@ test('in place of thousands that are restored a picture shows, until all of them
   // Nothing of it is cut off any more.
   const { left, top } = shown()[0]?.getBoundingClientRect() ?? { left: 0, top: 0 };
   expect(document.elementsFromPoint(left + 4, top + 4)).toContain(shown()[0]);
+});
+
+test('whoever leaves while thousands are being painted sees the picture of the next page until that comes', async () => {
+  const { editor, pageOf, revisions } = await open(pageOfMany(5000));
+  editor.start();
+  const picture = new QZ_Page();
+  const removal = vi.spyOn(picture, 'remove');
+  let come = () => {};
+  const coming = new Promise<void>((resolve) => (come = resolve));
+  const leave = new MutationObserver(() => {
+    if (editor.page === pageOf('b') || !editor.canvas.pages.querySelector('[style*="clip-path"]')) return;
+    editor.loadPage = () => coming;
+    void editor.viewPage(pageOf('b'));
+    Object.assign(editor, { glimpse: picture });
+  });
+  leave.observe(editor.canvas.pages, { subtree: true, attributeFilter: ['style'] });
+  onTestFinished(() => leave.disconnect());
+  await revisions.restoreRevision();
+  expect([editor.page, removal.mock.calls.length]).toEqual([pageOf('b'), 0]);
+  come();
+  await expect.poll(() => removal.mock.calls.length).toBeGreaterThan(0);
 });
 
 test('whoever goes to another page while a large one is restored, or that undone, can go on there, and undoes it where it was done', async () => {
