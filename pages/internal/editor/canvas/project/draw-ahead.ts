@@ -12,9 +12,9 @@ const largeTime = 200;
 /** How long components are drawn at a stretch, in milliseconds. */
 const portion = 15;
 /** How many elements are laid out at once. A smaller rest is laid out as it shows. */
-const [laidOutAtOnce, smallRest] = [2500, 1000];
+const [laidOutAtOnce, smallRest] = [1500, 1000];
 /** So many elements are not shown in one step, where a picture of the page shows meanwhile; and how many components come with a frame then. */
-const [manyShown, shownAtOnce] = [5000, 2000];
+const [manyShown, shownAtOnce] = [5000, 1500];
 /** What is cut off is laid out, but not painted. Without any clip at the end, the browser would paint all anew. */
 const [allCutOff, nothingCutOff] = ['inset(100%)', 'inset(-10000000px)'];
 

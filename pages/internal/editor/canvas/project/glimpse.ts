@@ -115,10 +115,11 @@ async function drawGlimpse(editor: WritableEditor, page: QZ_Page, outline: PageO
   if (former) await takeAway(former);
 }
 
-/** A picture with thousands of elements goes in turns: at once, that would hold up the window. */
+/** A picture with thousands of elements goes in turns: at once, that would hold up the window. Hidden, it costs no frame anything until then. */
 async function takeAway(picture: QZ_Page): Promise<void> {
+  if (picture.layer) picture.layer.style.contentVisibility = 'hidden';
   for (const [index, part] of [...(picture.layer?.getElementsByClassName('layer-part') ?? [])].entries()) {
-    if (index % partsAtOnce === partsAtOnce - 1) await takeTurns();
+    if (index % partsAtOnce === 0) await takeTurns();
     part.remove();
   }
   picture.remove();

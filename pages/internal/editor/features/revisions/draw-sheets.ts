@@ -40,10 +40,11 @@ async function addSheets(layer: HTMLElement, page: QZ_Page): Promise<void> {
   }
 }
 
-/** Takes away what was drawn of a page, also in turns: with its dialog all would go at once. */
+/** Takes away what was drawn of a page, also in turns: with its dialog all would go at once. Hidden, it costs no frame anything until then. */
 export async function takeSheetsAway(layer: HTMLElement): Promise<void> {
+  layer.style.contentVisibility = 'hidden';
   for (const [index, sheet] of [...layer.children].reverse().entries()) {
-    if (index % sheetsAtOnce === sheetsAtOnce - 1) await takeTurns();
+    if (index % sheetsAtOnce === 0) await takeTurns();
     sheet.remove();
   }
 }

@@ -1,7 +1,7 @@
 import { afterPaint } from '#common/utils/next-frame.ts';
 
 /** How many parts of a page come back with one frame. */
-const atOnce = 5;
+const atOnce = 4;
 
 /**
  * Hides the parts of a page of thousands, for a dialog that covers the window: as that comes and goes, the browser would style and paint anew
