@@ -3,6 +3,7 @@ import { icon } from '#common/icons.ts';
 import { QZ_DerezManager } from '#common/managers.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { shell } from '#common/shell.ts';
+import { isAnythingUnfinished } from '#common/unfinished.ts';
 import { alert } from '#common/widgets/questions.ts';
 import { isWorkspacePage } from '#subjects/workspaces/layout.ts';
 import { QZ_WorkspaceDesktop } from '#subjects/workspaces/QZ_WorkspaceDesktop.ts';
@@ -20,8 +21,16 @@ export class WorkspaceHost {
 
   /** True when the page is leaving for a board. */
   async start(): Promise<boolean> {
-    const landing = await QZ_WorkspaceDesktop.getLanding(takeAsked('landing'));
-    if (!landing) return false;
+    const asked = takeAsked('landing') ?? QZ_DerezManager.getWorkspaceLanding(QZ_UserSession.getUser());
+    const landing = await QZ_WorkspaceDesktop.getLanding(asked);
+    if (!landing) {
+      // A busy computer may have the answer only after the dashboard shows.
+      asked.then(
+        () => this.startLate(),
+        () => {},
+      );
+      return false;
+    }
     this.hasLanding = true;
     this.offersNewLayout = landing.layout !== 'new';
     this.main.redraw();
@@ -43,6 +52,11 @@ export class WorkspaceHost {
     if (address) await shell.setWindowBounds({ state: 'maximized' }).catch(reportError);
     if (address) location.replace(spaceid && !this.isSwitching ? `${address}#/space/${spaceid}` : address);
     return Boolean(address);
+  }
+
+  /** Leads on once the service can say where to. Whoever works here already is not led away. */
+  startLate(): void {
+    if (!this.hasLanding && !isAnythingUnfinished()) void this.start();
   }
 
   /** Whether the workspace window asks in the place of this one: it follows the updater itself. */

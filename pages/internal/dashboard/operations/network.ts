@@ -1,5 +1,4 @@
 import { onShared, shared, shell } from '#common/shell.ts';
-import { isAnythingUnfinished } from '#common/unfinished.ts';
 import { doesServiceAnswer } from '#common/utils/network.ts';
 import { forgetAsked } from '../asked-ahead.ts';
 import type { QZ_Main } from '../QZ_Main.ts';
@@ -38,8 +37,7 @@ export const networkOperations = {
     this.redraw();
     if (isOffline) return;
     forgetAsked();
-    // Whoever works here already is not led away.
-    if (!this.workspaceHost.hasLanding && !isAnythingUnfinished()) void this.workspaceHost.start();
+    this.workspaceHost.startLate();
     void this.dashboardController.fetchDashboardData();
     this.dashboardController.gallery?.open();
     if (!this.updates.autoUpdateBound) void this.checkVersion();
