@@ -171,11 +171,24 @@ function oldestDay(): number {
 
 let database: Promise<IDBDatabase> | undefined;
 
-/** Resolves when the change has reached the disk. */
-async function change<Result>(work: (store: IDBObjectStore) => IDBRequest<Result>): Promise<Result> {
+type Work<Result> = (store: IDBObjectStore) => IDBRequest<Result>;
+
+/** Resolves when the change has reached the disk. Where the browser closes the drawer in the middle of it, it is made in the next one. */
+async function change<Result>(work: Work<Result>, isAgain = false): Promise<Result> {
   database ??= open();
+  const used = database;
+  try {
+    return await changeIn(await used, work);
+  } catch (error) {
+    if (isAgain || !/^(AbortError|InvalidStateError)$/.test(Object(error).name)) throw error;
+    if (database === used) database = undefined;
+    return change(work, true);
+  }
+}
+
+async function changeIn<Result>(drawer: IDBDatabase, work: Work<Result>): Promise<Result> {
   // Others are complete while the system still holds them, and a power cut takes them.
-  const changing = (await database).transaction('kept', 'readwrite', { durability: 'strict' });
+  const changing = drawer.transaction('kept', 'readwrite', { durability: 'strict' });
   const request = work(changing.objectStore('kept'));
   await new Promise((resolve, reject) => Object.assign(changing, { oncomplete: resolve, onabort: () => reject(changing.error) }));
   return request.result;

@@ -47,6 +47,15 @@ const write = async (label: string, words: string) => {
   await userEvent.keyboard(words);
 };
 
+test('what is kept while the browser closes the drawer lies in the next one', async () => {
+  const closed = new DOMException('The database connection is closing.', 'InvalidStateError');
+  vi.spyOn(IDBDatabase.prototype, 'transaction').mockImplementationOnce(() => {
+    throw closed;
+  });
+  await keep({ name: 'Comment', words: 'Looks good' });
+  expect(await wordsKept()).toEqual(['Looks good']);
+});
+
 test('what was left in a dialog that has gone on to another thing is there when it comes back to the first', async () => {
   let card = 'one';
   const shown = openDialog({

@@ -7,23 +7,15 @@ import { notice, shownNotice } from '../widgets/notice.ts';
 import { isCutOff, type KeptWork } from './drawer.ts';
 import { keepTyped, openDrawer, throwAway } from './typing.ts';
 
-/**
- * Offers the user what they were interrupted in here. What they had left themselves waits in its field. It never rejects: the browser closes the
- * drawer of whoever signs out meanwhile.
- */
+/** Offers the user what they were interrupted in here. What they had left themselves waits in its field. */
 export async function offerKept(): Promise<void> {
   await keepTyped();
-  const cutOff = (await openDrawer().catch(tellConsole)).filter(isCutOff);
+  const cutOff = (await openDrawer()).filter(isCutOff);
   const [newest] = cutOff;
   // What has just lost its place can go back there as long as its own notice stands.
   if (!newest || cutOff.some(({ name, copied }) => copied && name === shownNotice())) return;
   const reason = cutOff.every(({ isOfOthers }) => isOfOthers) ? newest.name : 'What you were writing is still here';
   notice(reason, { action: 'Show', run: () => void showKept(cutOff), time: 20_000 });
-}
-
-function tellConsole(error: unknown): [] {
-  console.error('What is kept on this machine could not be read', error);
-  return [];
 }
 
 /** Shows all that waits in the drawer, and what its user was told of by this `id`, however short that is. */
