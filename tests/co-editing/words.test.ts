@@ -269,6 +269,21 @@ test('whoever rests behind a Korean syllable of a note sees what others write', 
   expect((await windows.states())[0]?.[0]).toContain('한글');
 });
 
+test('a Korean word that is begun where somebody else has just begun another becomes no part of that', async () => {
+  const { windows, writers } = await start('mindcove');
+  const [ada, grace] = writers;
+  await ada.page.keyboard.type(' ');
+  await grace.page.waitForFunction(() => /\s$/.test(hands.main.editorController.textEditor?.field.textContent ?? ''));
+  await grace.page.keyboard.press('Control+End');
+  await grace.page.keyboard.type('for');
+  await ada.page.locator('.editor-text', { hasText: 'for' }).waitFor();
+  const keyboard = await ada.page.context().newCDPSession(ada.page);
+  for (const text of ['ㅎ', '하', '한']) await composeIn(keyboard, text);
+  await keyboard.send('Input.insertText', { text: '한' });
+  await expectAllWords(windows, writers);
+  expect((await windows.states())[0]?.[0]?.match(/>(Plan:[^<]*)</)?.[1]).toBe('Plan: 한 for');
+});
+
 test('what somebody deletes while another writes in it comes back with all words when the writer says so', async () => {
   const { windows, writers } = await start('mindcove', false);
   const [ada, grace] = writers;
