@@ -72,6 +72,7 @@ function launch(
     stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
     env: {
       ...process.env,
+      ...(process.env.QZ_SLOW && { NODE_OPTIONS: `--import ${new URL('slow-line.mjs', import.meta.url)}` }),
       // The keyring of the person who runs the tests stays as it is.
       DBUS_SESSION_BUS_ADDRESS: 'disabled:',
       XDG_DOWNLOAD_DIR: join(profileFolder, 'downloads'),
