@@ -137,7 +137,10 @@ test('the Enter of an input method leaves the name of a page open', async () => 
   await editor.getByRole('treeitem', { name: '会議A' }).waitFor();
 });
 
-test('words that are composed while a copy is on its way stand in that', async () => {
+test.each([
+  { keys: ['Control+d'], expected: ['', '会議'] },
+  { keys: ['Control+d', 'Delete'], expected: [''] },
+])('words that are composed while a copy is on its way are for that, after $keys', async ({ keys, expected }) => {
   const note = '<component type="QZ_Note2" eid="k" cid="k" x="40" y="40" w="200" h="120"><settings></settings></component>';
   const { editor } = await openProject(await shareApplication({ settings: { QZ_AI: 'off' } }), [note], 'mindcove');
   await editor.locator('#k').click();
@@ -147,8 +150,11 @@ test('words that are composed while a copy is on its way stand in that', async (
     if (!editManager || !readCopy) throw new Error('There is no editor');
     editManager.readCopy = (text) => new Promise((resolve) => setTimeout(() => resolve(readCopy(text)), 2000));
   });
-  await editor.keyboard.press('Control+d');
+  for (const key of keys) await editor.keyboard.press(key);
   await composeWords(editor, ...meeting);
+  await editor.waitForFunction(() => qz_main.editorController?.page?.undo.length === 2);
+  // Whatever else waits comes right after that.
+  await editor.waitForTimeout(300);
   const texts = () => editor.evaluate(() => qz_main.editorController?.page?.childComponents.data.map((each) => Reflect.get(each, 'text')));
-  await expect.poll(texts).toEqual(['', '会議']);
+  await expect.poll(texts).toEqual(expected);
 });

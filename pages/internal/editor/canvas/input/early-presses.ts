@@ -1,4 +1,5 @@
 import { focusedElement, isTextField, targetOf } from '#common/utils/focus.ts';
+import { isForInputMethod } from '#common/utils/input-method.ts';
 import { areKeysKept } from '#common/utils/keep-typed-keys.ts';
 import { isLetter, keyName } from '#common/utils/key-name.ts';
 import { allOpened, areKeysAwaited, areKeysHeld, isByUser, leaveKeys, pressAsUser } from '#common/utils/keys.ts';
@@ -163,10 +164,10 @@ const placesAnew = ([first, ...rest]: readonly Event[]): boolean =>
 
 const isWritten = (event: Event | undefined): boolean => event instanceof KeyboardEvent && isPlain(event) && /^(.|Enter)$/u.test(event.key);
 
-const isPlain = ({ key, isComposing, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean =>
-  !(isComposing || ctrlKey || metaKey || altKey) && /^(.|Enter|Backspace|Delete|Arrow\w+)$/u.test(key);
+const isInWords = (event: KeyboardEvent): boolean => isWritten(event) || (isPlain(event) && event.key === 'Backspace');
 
-const isInWords = (event: KeyboardEvent): boolean => isPlain(event) && /^(.|Enter|Backspace)$/u.test(event.key);
+const isPlain = (event: KeyboardEvent): boolean =>
+  !(isForInputMethod(event) || event.ctrlKey || event.metaKey || event.altKey) && /^(.|Enter|Backspace|Delete|Arrow\w+)$/u.test(event.key);
 
 /** Whether a key is a command for what lies on the page. Others, such as those that open a panel, wait for no page. */
 function isEdit({ keys }: EditorController, event: KeyboardEvent): boolean {
