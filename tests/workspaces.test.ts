@@ -114,6 +114,8 @@ test('workspaces are renamed, trashed, restored and left; what the service refus
   for (const name of ['Studies', 'Archive']) {
     await choose(ada, '', 'Move to trash', space(ada, name));
     await press(ada, 'Move to trash');
+    // The trash has them in the order in which they came.
+    await space(ada, name).waitFor({ state: 'detached' });
   }
   await grace.getByRole('heading', { name: 'Recent projects' }).waitFor();
   await space(ada, 'Trash 2').click();
