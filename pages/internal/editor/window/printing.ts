@@ -5,7 +5,8 @@ import { type PageArea, printableScale } from '#contract/main/sheets.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { backgroundOf, grownArea, growthOf, pageArea } from '../canvas/sheets/sheets.ts';
 import { isOverlong, shorten } from '../canvas/sheets/shorten.ts';
-import { isDark, lightenAllInk } from '../canvas/view/ink.ts';
+import { darkenPaper, isDark, lightenAllInk } from '../canvas/view/ink.ts';
+import type { Fill } from '../components/base/properties.ts';
 import { longestSide } from '../model/page-size.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import { createComponent } from '../model/saved/load-page.ts';
@@ -41,13 +42,22 @@ export function followPrinting(editor: EditorController): void {
     editor.redrawNow();
     const area = grownArea(pageArea(editor, page), components, growthOf(editor, page), longestSide);
     const cut = components.filter((each) => each.isCut);
+    const bare = isLightened() ? cut.filter((each) => each.element.matches('.is-lightened') && isSeenThrough(each)) : [];
     // The browser prints what has a filter as a picture: with something as long as these, that takes it minutes.
     if (isLightened()) lightenAllInk(components, (each) => each.isCut);
     // Without anything in it, it would take an empty page.
     if (cut.length > 0) document.body.append(whole);
     restore = cut.filter(isOverlong).map((each) => shorten(each));
+    // Dark words would stand on the dark board.
+    for (const { element } of bare) {
+      element.style.background = '#fff';
+      restore.push(() => element.style.removeProperty('background'));
+    }
     const rules = cut.map((component, index) => layWhole(component, whole, `whole-${index}`));
-    sheet.replaceSync([layOpenPage(area, backgroundOf(page)), ...rules].join('\n'));
+    const background = backgroundOf(page);
+    if (isLightened() && isDark(background))
+      for (const [index, component] of cut.entries()) darkenPaper(component, whole.children[index]?.children ?? []);
+    sheet.replaceSync([layOpenPage(area, background), ...rules].join('\n'));
     document.adoptedStyleSheets.push(sheet);
   };
   const finish = () => {
@@ -62,6 +72,8 @@ export function followPrinting(editor: EditorController): void {
   addEventListener('beforeprint', prepare, options);
   addEventListener('afterprint', finish, options);
 }
+
+const isSeenThrough = ({ fillType, fillAlpha = 1 }: QZ_Component & Partial<Fill>): boolean => fillType === 'none' || fillAlpha < 1;
 
 const asInTheLight = `
     .has-dark-board {

@@ -198,6 +198,33 @@ test('on the print of a dark board long documents stay light, as the browser tak
   ]);
 });
 
+test('a long document without a fill can be read on paper, whatever colour its words have for a dark board', async () => {
+  const { editor } = await openTestBoard();
+  (await editor.use('gridController'))?.setBackground('#2b302e');
+  const doctext = JSON.stringify(withOps({}, [{ insert: 'A paragraph\n'.repeat(1500) }]));
+  const add = (fontColor: string) =>
+    editor.invokeComponent('QZ_Document_ID', 'new', 5000, 5000, { values: { doctext, fontColor, fillType: 'none' }, noselectcomp: true });
+  const documents = [await add('#333333'), await add('#ffffff')];
+  await expect
+    .poll(() => documents.map((each) => [each?.isCut, isLightened(each)]))
+    .toEqual([
+      [true, true],
+      [true, false],
+    ]);
+  const grounds = (elements: Iterable<Element | undefined>) =>
+    Array.from(elements, (element) => element && getComputedStyle(element).backgroundColor);
+  const onBoard = () => grounds(documents.map((each) => each?.element));
+  dispatchEvent(new Event('beforeprint'));
+  const printed = [onBoard(), grounds(document.querySelectorAll('.sheet-pages > *'))];
+  dispatchEvent(new Event('afterprint'));
+  const none = 'rgba(0, 0, 0, 0)';
+  expect([...printed, onBoard()]).toEqual([
+    ['rgb(255, 255, 255)', none],
+    [none, 'rgb(31, 41, 37)'],
+    [none, none],
+  ]);
+});
+
 const square = (color: string) =>
   `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" width="60" height="60"><path fill="${color}" d="M0 0h60v60H0"/></svg>`)}`;
 const blue = square('blue');
@@ -273,6 +300,32 @@ test.each([
     `${own} and ${filtered}`,
   ).toEqual([true, true, true]);
 });
+
+test('on a dark board a filter changes the words that bring colours, and no emoji in others', async () => {
+  showTheme('dark');
+  const { editor } = await openTestBoard();
+  const add = (text: string) => editor.invokeComponent('QZ_Text', 'new', 5000, 5000, { values: { text }, noselectcomp: true });
+  const texts = [await add('<b>Done</b> 🎉 ❤️'), await add('<span style="color: #c00">Done</span>')];
+  await expect.poll(() => texts.map(isLightened)).toEqual([true, true]);
+  expect(texts.map((text) => text && getComputedStyle(text.element).filter !== 'none')).toEqual([false, true]);
+});
+
+test.each(['QZ_Text', 'QZ_Triangle'])(
+  'the words of a %s stay light while they are written on a dark board, and bring no colours into the text',
+  async (type) => {
+    showTheme('dark');
+    const { editor } = await openTestBoard();
+    const component = await editor.invokeComponent(type, 'new', 5000, 5000, { values: { text: 'One<div>two</div>' } });
+    await expect.poll(() => isLightened(component)).toBe(true);
+    editor.editText();
+    const field = component?.element.querySelector('[contenteditable]') as HTMLElement;
+    expect([getComputedStyle(field).color, isLightened(component)]).toEqual(['rgb(51, 51, 51)', true]);
+    getSelection()?.collapse(field.lastChild, 0);
+    document.execCommand('delete');
+    editor.stopEditingText();
+    expect(component).toHaveProperty('text', expect.not.stringMatching(/[" ]color:/));
+  },
+);
 
 /** The colour that the screen shows in the middle of an element. */
 async function colorOf(element: Element): Promise<number[]> {

@@ -14,7 +14,7 @@ import { QZ_Page } from '../../model/QZ_Page.ts';
 import { renderWaiting } from '../../model/render-queue.ts';
 import { loadPage } from '../../model/saved/load-page.ts';
 import type { EditorController } from '../EditorController.ts';
-import { lightenAllInk } from '../view/ink.ts';
+import { darkenPaper, lightenAllInk } from '../view/ink.ts';
 import { boxWithin, hotspotsOf } from './hotspots.ts';
 import { grownArea } from './sheets.ts';
 import { beginningInPicture, isOverlong, shorten } from './shorten.ts';
@@ -92,7 +92,9 @@ export class SheetStage {
     this.manyPages.remove();
     this.manyPages = block('sheet-pages');
     this.element.append(this.manyPages);
-    const size = this.components[0]?.layOnPaper?.(this.manyPages, this.turned++);
+    const [component] = this.components;
+    const size = component?.layOnPaper?.(this.manyPages, this.turned++);
+    if (component && this.sheet.isDarkBoard) darkenPaper(component, this.manyPages.children);
     this.manyPages.style.width = size ? `${size.width}px` : '';
     return size;
   }

@@ -3,6 +3,7 @@ import { sanitise } from '#common/utils/sanitise.ts';
 import { isCaret } from '#common/utils/word-hunks.ts';
 import { wordsOf } from '../../components/base/box.ts';
 import { splitItems } from '../../components/base/items.ts';
+import { inOneTone } from '../../components/base/toned.ts';
 import type { TextComponent } from './TextEditor.ts';
 
 /** An editable element in a component, with the component's text in it. */
@@ -19,6 +20,8 @@ export interface WritingField {
 export function createWritingField(component: TextComponent): WritingField {
   const drawn = wordsOf(component);
   const element = drawn.cloneNode() as HTMLElement;
+  // Where two lines become one, the browser writes the colours around them into the text.
+  element.style.cssText = inOneTone(element.style.cssText);
   // The words of a shape let the pointer through, but not while they are written.
   element.style.pointerEvents = '';
   element.contentEditable = component.plainText ? 'plaintext-only' : 'true';
@@ -29,6 +32,7 @@ export function createWritingField(component: TextComponent): WritingField {
   write(component.text);
   drawn.hidden = true;
   drawn.after(element);
+  component.element.classList.add('is-written');
   return {
     element,
     write,
@@ -41,6 +45,7 @@ export function createWritingField(component: TextComponent): WritingField {
     remove() {
       drawn.hidden = false;
       element.remove();
+      component.element.classList.remove('is-written');
     },
   };
 }

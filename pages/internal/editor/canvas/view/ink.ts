@@ -63,6 +63,12 @@ export function lightenInk(component: QZ_Component, isOnBoard: boolean, ink = is
     icon.classList.toggle('is-ink', isPlainIcon(icon.src));
 }
 
+/** Gives copies on white paper a dark ground where their light ink stands on a dark board itself: it would be lost there. */
+export function darkenPaper(component: QZ_Component, copies: Iterable<Element>): void {
+  const ink = inkOf(component);
+  if (ink && !isDark(ink)) for (const copy of copies) (copy as HTMLElement).style.background = tones.ink;
+}
+
 /** Lightens the dark ink of several components on a dark board, the bottom one first. Those that stay as they are do so with what lies on them. */
 export function lightenAllInk(components: Iterable<QZ_Component>, stays: (component: QZ_Component) => boolean = () => false): void {
   const grounds = new Grounds();

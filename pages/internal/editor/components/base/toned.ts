@@ -19,11 +19,14 @@ export function toned(...styles: StyleInfo[]): StyleInfo {
   return all;
 }
 
-/** Whether `toned` knows all colours of a drawing: not where its words bring some, or the user's own CSS. */
+/** A written style with the first colours alone. */
+export const inOneTone = (style: string): string => style.replace(/light-dark\((#\w+|rgba?\([^)]*\)),[^)]*\)\)/g, '$1');
+
+/** Whether `toned` knows all colours of a drawing: not where its words bring some, or the user's own CSS. Emoji keep theirs. */
 export const isToned = ({ text = '', cssJson, fontColor = '#' }: { text?: string; cssJson?: string; fontColor?: string }): boolean =>
   !cssJson && /^(#|rgb)/i.test(fontColor) && !bringsColors.test(text);
 
-const bringsColors = /<\w+\s[^>]*=|<(mark|hr)\b|\p{Emoji_Presentation}|\uFE0F/iu;
+const bringsColors = /<\w+\s[^>]*=|<(mark|hr)\b/i;
 
 function inBothTones(value: string): string {
   const pairs = known.get(value) ?? value.replace(aColor, pairOf);

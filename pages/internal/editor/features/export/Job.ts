@@ -53,7 +53,7 @@ export class Job {
       const file = await (type === 'pdf'
         ? drawPDF(editor, sheet, signal, options.scale)
         : drawSheetPicture(editor, sheet, options.scale, signal));
-      return { ...file, page, area, whole: type === 'pdf' ? await this.drawWhole(page, file.cut) : [] };
+      return { ...file, page, area, whole: type === 'pdf' ? await this.drawWhole(page, whole.isDarkBoard, file.cut) : [] };
     };
     const drawn: DrawnPage[] = [];
     let next: Promise<DrawnPage> | undefined;
@@ -75,12 +75,12 @@ export class Job {
     return drawn;
   }
 
-  private async drawWhole(page: QZ_Page, cids: readonly string[] = []): Promise<DrawnSheet[]> {
+  private async drawWhole(page: QZ_Page, isDarkBoard: boolean, cids: readonly string[] = []): Promise<DrawnSheet[]> {
     const { editor, signal } = this;
     const drawn: DrawnSheet[] = [];
     for (const owner of [page, ...editor.mastersOf(page)])
       for (const component of cids.flatMap((cid) => owner.getComponentByCID(cid) ?? []))
-        drawn.push(await drawPDF(editor, { ...itemsSheet([component], owner), isOnPages: true }, signal, this.options.scale));
+        drawn.push(await drawPDF(editor, { ...itemsSheet([component], owner), isOnPages: true, isDarkBoard }, signal, this.options.scale));
     return drawn;
   }
 
