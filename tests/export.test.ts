@@ -654,6 +654,8 @@ test.for([
   const browser = await launchBrowser();
   onTestFinished(() => browser.close());
   const visitor = await browser.newPage();
+  // Several such workers start, and the last may still be on its way when the first has failed.
+  onTestFinished(() => visitor.unrouteAll({ behavior: 'ignoreErrors' }));
   await visitor.route(new RegExp(worker), async (route) => {
     const response = await route.fetch();
     await route.fulfill({ response, body: `globalThis.${full};${await response.text()}` });
