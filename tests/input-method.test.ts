@@ -138,9 +138,9 @@ test('the Enter of an input method leaves the name of a page open', async () => 
 });
 
 test.each([
-  { keys: ['Control+d'], expected: ['', '会議'] },
-  { keys: ['Control+d', 'Delete'], expected: [''] },
-])('words that are composed while a copy is on its way are for that, after $keys', async ({ keys, expected }) => {
+  { keys: ['Control+d'], expected: ['', '会議'], isOffered: false },
+  { keys: ['Control+d', 'Delete'], expected: [''], isOffered: true },
+])('words that are composed while a copy is on its way are for that, after $keys', async ({ keys, expected, isOffered }) => {
   const note = '<component type="QZ_Note2" eid="k" cid="k" x="40" y="40" w="200" h="120"><settings></settings></component>';
   const { editor } = await openProject(await shareApplication({ settings: { QZ_AI: 'off' } }), [note], 'mindcove');
   await editor.locator('#k').click();
@@ -157,4 +157,5 @@ test.each([
   await editor.waitForTimeout(300);
   const texts = () => editor.evaluate(() => qz_main.editorController?.page?.childComponents.data.map((each) => Reflect.get(each, 'text')));
   await expect.poll(texts).toEqual(expected);
+  await expect.poll(() => editor.getByText('Copy what you wrote').isVisible()).toBe(isOffered);
 });

@@ -46,6 +46,20 @@ test('who selects something else while a copy is on its way means that, and keep
   expect(editor.selectedItems).toEqual([page.getComponentByID('b')]);
 });
 
+test('what was pressed for a copy on its way does not press the button to which the Tab key leads meanwhile', async () => {
+  const { arrive, places } = await duplicate();
+  const press = vi.fn();
+  const button = Object.assign(document.createElement('button'), { onclick: press });
+  document.body.append(button);
+  await userEvent.keyboard('{Enter}{Tab}');
+  button.focus();
+  arrive();
+  await expect.poll(places).toHaveLength(3);
+  for (let frame = 0; frame < 4; frame++) await nextFrame();
+  button.remove();
+  expect(press).not.toHaveBeenCalled();
+});
+
 test('while a copy is on its way, a space moves the view, and what was pressed for it answers no question', async () => {
   const { arrive, places } = await duplicate();
   await userEvent.keyboard('{ >}');

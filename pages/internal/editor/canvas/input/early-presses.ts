@@ -2,11 +2,11 @@ import { focusedElement, isTextField, targetOf } from '#common/utils/focus.ts';
 import { isForInputMethod } from '#common/utils/input-method.ts';
 import { areKeysKept } from '#common/utils/keep-typed-keys.ts';
 import { isLetter, keyName } from '#common/utils/key-name.ts';
-import { allOpened, areKeysAwaited, areKeysHeld, isByUser, leaveKeys, pressAsUser } from '#common/utils/keys.ts';
+import { allOpened, areKeysAwaited, areKeysHeld, isByUser, leaveKeys, pressAsUser, wordsOfKeys } from '#common/utils/keys.ts';
 import { doAllThatIsDue } from '#common/utils/next-frame.ts';
 import { canPressAgain, holdBack, isPaste, lacksPaste, pressKey } from '#common/utils/press-key.ts';
 import { takeTyped } from '#common/utils/typed-ahead.ts';
-import { restUntilPause } from '#common/widgets/lost-words.ts';
+import { offerLostWords, restUntilPause } from '#common/widgets/lost-words.ts';
 import type { EditorController } from '../EditorController.ts';
 import type { Awaited } from '../edit/arriving.ts';
 import { pasteFromSystem } from '../edit/copying.ts';
@@ -47,8 +47,10 @@ export function keepEarlyPresses(editor: EditorController, asksForWords = false)
     // An input method has the keys first, and whole words are pressed anew.
     if (!(event.isTrusted || (awaited && isByUser(event) && !isOwn))) return;
     if (!(isGiving || kept.length > 0 || isPressed || awaited || isComing(editor) || areKeysBefore(editor))) return;
-    // A press elsewhere gives up what was pressed before, and so does Escape while the page loads.
-    const isOther = event.type === 'pointerdown' || (isKey && event.key === 'Escape' && isComing(editor));
+    // A press elsewhere gives up what was pressed before. So do Escape while the page loads, and Tab, after which a key is for something else.
+    const isOther =
+      event.type === 'pointerdown' ||
+      (isKey && ((event.key === 'Escape' && isComing(editor)) || (event.key === 'Tab' && isThere !== undefined)));
     if (!isMeant(event)) return void (isOther && giveUp());
     event.stopImmediatePropagation();
     // What is held down while nothing shows of it counts once. The browser would tick a box or open a link now, and again when the press is repeated.
@@ -62,8 +64,9 @@ export function keepEarlyPresses(editor: EditorController, asksForWords = false)
     kept.push(event);
     if (!isWaiting) void wait();
   };
+  const takeKeys = () => kept.splice(0).filter((each) => each instanceof KeyboardEvent);
   const giveUp = () => {
-    const keys = kept.splice(0).filter((each) => each instanceof KeyboardEvent);
+    const keys = takeKeys();
     isPressed = false;
     if (isThere) void leaveKeys(keys);
   };
@@ -104,6 +107,9 @@ export function keepEarlyPresses(editor: EditorController, asksForWords = false)
     // What was pressed before a question came is no answer to it.
     if (!(isAfterKeys || editor.isHandlingPointer) || document.querySelector(':modal')) giveUp();
     while (kept.length > 0 || isPressed) {
+      // Letters would be commands where a key before them has deleted what they were composed for.
+      if (isComposed(kept[0]) && !(editor.takesLetters || openField() || areKeysKept()))
+        offerLostWords('What you were writing in is no longer here.', wordsOfKeys(takeKeys()));
       const next = kept.shift();
       doAllThatIsDue();
       // A new field takes the focus in a microtask.
@@ -163,6 +169,10 @@ const placesAnew = ([first, ...rest]: readonly Event[]): boolean =>
   isWritten(first) && rest.every((event) => !(event instanceof KeyboardEvent) || isWritten(event));
 
 const isWritten = (event: Event | undefined): boolean => event instanceof KeyboardEvent && isPlain(event) && /^(.|Enter)$/u.test(event.key);
+
+/** Whether an input method has written a letter, which comes from no key. */
+const isComposed = (event: Event | undefined): boolean =>
+  event instanceof KeyboardEvent && !event.isTrusted && isLetter(event) && event.code === '';
 
 const isInWords = (event: KeyboardEvent): boolean => isWritten(event) || (isPlain(event) && event.key === 'Backspace');
 
