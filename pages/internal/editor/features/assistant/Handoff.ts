@@ -14,7 +14,9 @@ export class Handoff {
   private open: { readonly token: string; readonly cids: Set<string>; readonly problems: string[]; hasEnded: boolean } | null = null;
   private timer: ReturnType<typeof setTimeout> | undefined;
 
-  constructor(private readonly editor: EditorController) {}
+  constructor(private readonly editor: EditorController) {
+    editor.lifetime.addEventListener('abort', () => clearTimeout(this.timer));
+  }
 
   /** Does what a request has come to. `execute` answers what has gone wrong. */
   async follow({ handoff, state, functions = [] }: HandoffMessage, execute: (call: WindowCall) => Promise<Carried>): Promise<void> {
