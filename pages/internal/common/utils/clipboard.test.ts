@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { clipboardReady, comingCopy, copyToClipBoard4 } from './clipboard.ts';
 
 test.each([
@@ -14,4 +15,15 @@ test.each([
   await clipboardReady();
   expect(comingCopy()).toBeUndefined();
   vi.useRealTimers();
+});
+
+test('while the system has not taken a copy yet, what a field copies since is pasted', async () => {
+  vi.spyOn(navigator.clipboard, 'writeText').mockReturnValue(new Promise(() => {}));
+  void copyToClipBoard4('Copied before');
+  const field = Object.assign(document.createElement('input'), { value: 'From a field' });
+  document.body.append(field);
+  field.select();
+  await userEvent.keyboard('{Control>}cv{/Control}');
+  expect(field.value).toBe('From a field');
+  field.remove();
 });

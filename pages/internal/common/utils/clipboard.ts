@@ -35,6 +35,11 @@ export function comingCopy(): DataTransfer | undefined {
   return data;
 }
 
+/** The browser has copied something else since, as from a field. */
+export function forgetComingCopy(): void {
+  coming = undefined;
+}
+
 /** Resolves when the clipboard of the system can be read: it has what was copied here, or will not take it. */
 export const clipboardReady = async (): Promise<void> => coming?.isOver;
 

@@ -1,4 +1,4 @@
-import { comingCopy, pasteInto } from './clipboard.ts';
+import { comingCopy, forgetComingCopy, pasteInto } from './clipboard.ts';
 import { focusedElement, isTextField, targetOf } from './focus.ts';
 import { keepKeysOfInputMethods } from './input-method.ts';
 import { isLetter } from './key-name.ts';
@@ -34,6 +34,7 @@ export function startKeys(lifetime: AbortSignal): void {
   window.addEventListener('keydown', handOver, options);
   window.addEventListener('paste', keepPaste, options);
   window.addEventListener('paste', pasteComing, options);
+  for (const type of ['copy', 'cut']) window.addEventListener(type, forgetComingCopy, options);
   // The field that they wait for may come long before all that has opened it is done.
   const giveToField = () => kept.length > 0 && isTextField(focusedElement()) && void giveKeys();
   window.addEventListener('focusin', () => setTimeout(giveToField), options);
