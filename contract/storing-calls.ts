@@ -86,3 +86,18 @@ const all: Readonly<Partial<Record<string, readonly string[]>>> = { ...storing, 
 
 /** `place` is a manager, or the folder of an address. */
 export const storesWords = (place: string, name: string): boolean => all[place]?.includes(name) ?? false;
+
+/**
+ * The calls that store an order, or a label with all its projects, as a whole. The later one is right: sent while the one before is still on
+ * its way, it may arrive first, and be undone by that.
+ */
+const wholes: { readonly [Manager in keyof Managers]?: readonly (keyof Managers[Manager])[] } = {
+  QZ_AtelionManager: ['updateAtelionSort', 'updateProjectSort'],
+  QZ_DesignFileManager: ['updateVersionSortingOrder'],
+  QZ_LabelManager: ['add', 'update', 'updateLabels', 'deleteLabel'],
+  QZ_PowerupManager: ['updatePowerupSortorder', 'updateScreenshotSortorder'],
+  QZ_ProjectManager: ['updateCategory'],
+};
+
+export const storesWhole = (manager: string, name: string): boolean =>
+  (wholes as Readonly<Partial<Record<string, readonly string[]>>>)[manager]?.includes(name) ?? false;

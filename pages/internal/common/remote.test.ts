@@ -37,6 +37,37 @@ test('calls of one tick travel together, and each has its own outcome', async ()
   expect(decodeValue(posts[0]?.form.get('c1-param1') ?? '')).toEqual(day);
 });
 
+test('an order that changes again while the one before is on its way follows that, as it was when it was sent, also if that fails', async () => {
+  const spaces = remote<{ updateAtelionSort(user: unknown, order: unknown): Promise<void> }>('QZ_AtelionManager');
+  const arrived: unknown[] = [];
+  const answers: (() => void)[] = [];
+  vi.stubGlobal('fetch', async (_address: string, { body }: { body: URLSearchParams }) => {
+    arrived.push(decodeValue(body.get('c0-param1') ?? ''));
+    await new Promise<void>((resolve) => answers.push(resolve));
+    return new Response(encodeValue([{ id: '0', ...(arrived.length === 1 ? { error: 'No' } : { result: null }) }]));
+  });
+  const order = ['a', 'b'];
+  const first = spaces.updateAtelionSort(null, order);
+  await expect.poll(() => answers.length).toBe(1);
+  order.reverse();
+  const second = spaces.updateAtelionSort(null, order);
+  order.push('c');
+  // Another call does not wait for them.
+  void clock.add(null, day, 1);
+  await expect.poll(() => arrived).toEqual([['a', 'b'], day]);
+  arrived.length = 1;
+  answers[0]?.();
+  await expect(first).rejects.toThrow('No');
+  await expect
+    .poll(() => arrived)
+    .toEqual([
+      ['a', 'b'],
+      ['b', 'a'],
+    ]);
+  answers[2]?.();
+  await second;
+});
+
 test('after a post that failed the next call still goes out', async () => {
   const posts = answerWith();
   await expect(clock.add(null, day, 1)).rejects.toThrow('Incomplete reply from server');

@@ -10,7 +10,8 @@ import {
   proofOf,
   writeBatch,
 } from '#contract/remote-call.ts';
-import { storesWords } from '#contract/storing-calls.ts';
+import { storesWhole, storesWords } from '#contract/storing-calls.ts';
+import { taskQueue } from '#contract/task-queue.ts';
 import { isAnythingKept, wasStored } from './kept/typing.ts';
 import { QZ_Global } from './QZ_Global.ts';
 import { QZ_UserSession } from './QZ_UserSession.ts';
@@ -35,13 +36,22 @@ export class Refused extends Error {}
 
 let waiting: WaitingCall[] = [];
 
-/** The page's side of one manager of the service. Calls of the same tick travel as one batch; a failed call rejects. */
+/**
+ * The page's side of one manager of the service. Calls of the same tick travel as one batch, and those that store a whole list in turn; a
+ * failed call rejects.
+ */
 export function remote<Manager extends object>(manager: string): Manager {
-  const call = (method: string, values: unknown[]) =>
+  const inTurn = taskQueue();
+  const send = (method: string, values: string[]) =>
     new Promise((resolve, reject) => {
-      const calls = waiting.push({ manager, method, values: values.map((value) => encodeValue(value)), resolve, reject });
+      const calls = waiting.push({ manager, method, values, resolve, reject });
       if (calls === 1) queueMicrotask(sendWaiting);
     });
+  const call = (method: string, given: unknown[]) => {
+    // As they are now: the caller may go on changing them.
+    const values = given.map((value) => encodeValue(value));
+    return storesWhole(manager, method) ? inTurn(() => send(method, values)) : send(method, values);
+  };
   return new Proxy({} as Record<string, unknown>, {
     get(methods, name: string) {
       methods[name] ??= (...values: unknown[]) => call(name, values);

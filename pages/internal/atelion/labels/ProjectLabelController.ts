@@ -15,7 +15,6 @@ import {
   projectIdsOf,
   projectsText,
 } from '#contract/records/LabelRecord.ts';
-import { taskQueue } from '#contract/task-queue.ts';
 import { addUserLog } from '#subjects/account/user-log.ts';
 import { type AnswerForm, openFormDialog } from '#subjects/workspaces/form-dialog.ts';
 import type { AtelionController } from '../AtelionController.ts';
@@ -32,8 +31,6 @@ export class ProjectLabelController {
   /** How many the end of the list has asked for; 0 while it waits for none. */
   private wanted = 0;
   readonly views: LabelViews;
-  /** A change sends labels as a whole: one that overtakes another on the way would be undone by it. */
-  private readonly inTurn = taskQueue();
 
   constructor(readonly atelion: AtelionController) {
     this.views = new LabelViews(this);
@@ -95,7 +92,7 @@ export class ProjectLabelController {
     const now = Date.now();
     for (const [index, label] of labels.entries()) label.createDate = new Date(now + (index + 1) * 1000);
     this.labelCollection = [...this.labelCollection.filter(({ defaultLabel }) => defaultLabel), ...labels];
-    return this.save(() => QZ_LabelManager.updateLabels(this.labelCollection.map(dated)));
+    return this.save(QZ_LabelManager.updateLabels(this.labelCollection.map(dated)));
   }
 
   /** Makes a label, for the given project if there is one. */
@@ -104,18 +101,16 @@ export class ProjectLabelController {
       const { username: creator, company: clientid } = QZ_UserSession.getUser();
       const made = { id: guidGenerator(), name, creator, clientid, color: '0xCCCCCC', createDate: new Date() };
       const label = Object.assign(new QZ_ProjectLabel(), made, { projects: projectsText(project ? [project.id] : []) });
-      await this.store(() => QZ_LabelManager.add(dated(label)));
+      await this.atelion.changes.save(QZ_LabelManager.add(dated(label)));
       log('-LATTICO-NEWLABEL-DASHBOARD-', label);
     });
   }
 
   renameLabel(label: QZ_ProjectLabel): Promise<void> {
-    return this.askName({ title: 'Rename label', action: 'Rename', value: label.name }, (name) =>
-      this.store(() => {
-        const present = this.labelCollection.find(({ id }) => id === label.id) ?? label;
-        return QZ_LabelManager.update({ ...dated(present), name: name.trim() });
-      }),
-    );
+    return this.askName({ title: 'Rename label', action: 'Rename', value: label.name }, (name) => {
+      const present = this.labelCollection.find(({ id }) => id === label.id) ?? label;
+      return this.atelion.changes.save(QZ_LabelManager.update({ ...dated(present), name: name.trim() }));
+    });
   }
 
   async labelRemoveHandler(label = this.selectedLabel): Promise<void> {
@@ -123,9 +118,9 @@ export class ProjectLabelController {
     if (label.defaultLabel) return void notice("Cannot remove 'Default' labels");
     const question = `This will only delete the label "${label.name}" and not its projects. Continue?`;
     if (!(await confirm(question, { action: 'Delete', danger: true }))) return;
-    const remove = () => QZ_LabelManager.deleteLabel(label).then(() => log('-LATTICO-DELLABEL-DASHBOARD-', label));
+    const deleted = QZ_LabelManager.deleteLabel(label).then(() => log('-LATTICO-DELLABEL-DASHBOARD-', label));
     this.labelCollection = this.labelCollection.filter(({ id }) => id !== label.id);
-    await Promise.all([this.save(remove), this.atelion.openLabelId === label.id && this.selectLabel('all')]);
+    await Promise.all([this.save(deleted), this.atelion.openLabelId === label.id && this.selectLabel('all')]);
   }
 
   /** The submenu of labels in the menu of a project. */
@@ -166,18 +161,14 @@ export class ProjectLabelController {
   private setProjects(label: QZ_ProjectLabel, ids: string[]): Promise<void> {
     // Those in the trash are among them, and are not counted.
     Object.assign(label, { projects: projectsText(ids), count: label.count + ids.length - projectIdsOf(label).length });
-    return this.save(() => QZ_LabelManager.update(dated(label)));
+    return this.save(QZ_LabelManager.update(dated(label)));
   }
 
   /** The change shows already. When it fails, the service's labels come back. */
-  private async save(send: () => Promise<void>): Promise<void> {
+  private async save(call: Promise<unknown>): Promise<void> {
     this.atelion.main.redraw();
-    await this.store(send).catch(tellProblem);
+    await this.atelion.changes.save(call).catch(tellProblem);
     await this.listLabels();
-  }
-
-  private store(send: () => Promise<void>): Promise<void> {
-    return this.atelion.changes.save(this.inTurn(send));
   }
 
   private askName(form: Pick<AnswerForm, 'title' | 'action' | 'running' | 'value'>, store: (name: string) => Promise<void>): Promise<void> {
