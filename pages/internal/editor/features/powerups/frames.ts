@@ -4,7 +4,7 @@ import { problemText, tellProblem } from '#common/problems.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { QZ_Powerup } from '#common/records/catalogue.ts';
 import { shared } from '#common/shell.ts';
-import { openDialog } from '#common/widgets/dialog.ts';
+import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { getMemberName } from '../../components/workshop/base/people.ts';
 import { showPageBefore } from './host/pages.ts';
 import type { PowerupController } from './PowerupController.ts';
@@ -122,10 +122,11 @@ export const powerupFrameOperations = {
   async openModal(powerup: QZ_Powerup, { page = '', title = powerup.name, isResizable = false } = {}): Promise<void> {
     const place: FramePlace = isResizable ? 'resizemodal' : 'modal';
     const frame = new PowerupFrame(powerup, place, page);
+    let shown: Dialog<void> | undefined;
     await openDialog({
       title,
       body: (dialog) => {
-        this.modal = dialog;
+        shown = this.modal = dialog;
         this.frames.set(place, frame);
         return html`<div id=${isResizable ? 'qzPowerupResizeModal' : 'qzPowerupInterfaceModal'} class="powerup-modal ${isResizable ? 'is-resizable' : ''}">
           ${frame.element}
@@ -133,6 +134,8 @@ export const powerupFrameOperations = {
       },
     });
     if (this.frames.get(place) === frame) this.frames.delete(place);
+    // Its user may have closed it, and the power-up can open the next.
+    if (this.modal === shown) this.modal = undefined;
   },
 
   closeModal(): void {
