@@ -139,13 +139,13 @@ test('workspaces are renamed, trashed, restored and left; what the service refus
   await answer(ada, 'grace@example.com');
   await space(grace, 'Studies').waitFor();
   await press(ada, 'Done');
-  // Only who has said yes to the team can be given its spaces.
+  await choose(ada, '', 'Change ownership', space(ada, 'Studies'));
+  await ada.getByText('only to another member who has accepted the invitation').waitFor();
   await grace.getByRole('button', { name: 'Notifications' }).click();
   await grace.getByText('has a seat for you in the team').click();
   await photograph(grace, 'seat');
   await press(grace, 'Join the team');
-  await grace.getByRole('dialog', { name: 'Join the team' }).waitFor({ state: 'detached' });
-  await choose(ada, '', 'Change ownership', space(ada, 'Studies'));
+  // Ada still has the dialog open.
   const heir = ada.getByRole('radio', { name: 'grace@example.com' });
   const looksChosen = () => heir.evaluate((radio) => getComputedStyle(radio, '::before').opacity === '1');
   expect(await looksChosen()).toBe(false);

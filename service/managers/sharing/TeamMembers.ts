@@ -122,9 +122,10 @@ export class TeamMembers {
   /** Only a confirmed address takes a seat: under any other one anybody can have signed up. */
   answerSeat(user: UserRow, company: string, isAccepted: boolean): void {
     if (!isConfirmed(user)) throw new Refusal('Nobody has confirmed your address yet.');
-    const { database } = this.service;
+    const { database, notices } = this.service;
     if (isAccepted) database.run('UPDATE spaceMembers SET hasSeat = 1 WHERE userid = ? AND seat = ?', user.username, company);
     else database.run('UPDATE spaceMembers SET hasSeat = 0, seat = NULL WHERE userid = ? AND seat = ?', user.username, company);
+    if (isAccepted) for (const mate of this.teamOf(company)) notices.tell(mate, () => ({ cmd: 'team_joined', sessionID: '' }));
   }
 }
 

@@ -37,6 +37,11 @@ export class OwnerView {
     return [this.isAsking ? this.question() : this.choice(mates), errorLine(steps.problem)];
   }
 
+  /** Somebody has joined the team, whom an answer on its way may lack. */
+  renew(): void {
+    this.loading = this.loading?.then(() => this.loadMembers()).then(this.redraw, reportError);
+  }
+
   private choice(mates: Mate[]): TemplateResult {
     const row = ({ email: userid, name }: Mate) =>
       html`<label class="qz-check sharing-row">

@@ -54,6 +54,7 @@ export const QZ_SpaceSettingsHost = {
       width: 560,
       closesOutside: true,
       body(dialog) {
+        if (!shown) qz_main.dashboardRtcController?.follow({ team_joined: () => owner.renew() }, dialog.lifetime);
         shown = dialog;
         return tabs('Space settings', { value: view, write }, names, html`<div class="sharing space-settings">${views[view]()}</div>`);
       },
