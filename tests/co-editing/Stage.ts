@@ -1,6 +1,7 @@
 import type { Browser, BrowserContext, Page } from 'playwright';
 import { buildPage, openBuilt } from '../../scripts/open-built.mjs';
 import { patience } from '../harness/patience.ts';
+import { slowDown } from '../harness/slow-line.mjs';
 import type { Hands } from './window.ts';
 
 const page = 'tests/co-editing/window.html';
@@ -10,6 +11,8 @@ const kinds = /pages.internal.editor.components.(?!.*catalogue)/;
 
 /** How many windows wait for the next test at the most: most tests have as many people. All take memory. */
 const most = 3;
+
+if (process.env.QZ_SLOW) slowDown();
 
 /** A browser in which pages of this folder run at the application's origin. */
 export class Stage {

@@ -1,8 +1,8 @@
 import { Server } from 'node:http';
 
 /**
- * The service loads this first with `QZ_SLOW=1 npm test WORD`: each request and each answer is under way for some random time. Requests may
- * overtake one another, while messages of one WebSocket keep their order.
+ * The service loads this first with `QZ_SLOW=1 npm test WORD`, and so does a test that runs one itself: each request and each answer is under
+ * way for some random time. Requests may overtake one another, while messages of one WebSocket keep their order.
  */
 
 /** In milliseconds. */
@@ -37,7 +37,11 @@ function delayAnswers(socket) {
   }
 }
 
-if (process.argv[1]?.endsWith('service.js')) {
+// Every program that the application starts loads it.
+if (process.argv[1]?.endsWith('service.js')) slowDown();
+
+/** Has all servers of this process answer so. */
+export function slowDown() {
   const emit = /** @type {Function} */ (Server.prototype.emit);
   Server.prototype.emit = function (/** @type {string} */ event, /** @type {any[]} */ ...given) {
     if (event === 'upgrade') delayAnswers(given[1]);
