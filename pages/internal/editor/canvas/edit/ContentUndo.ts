@@ -137,6 +137,7 @@ async function exchange(
     look(text);
     await giveWay();
   }
+  await editor.whenRead(page);
   if (editor.page !== page) return undefined;
   const before = formOf(page);
   const { updateDate, ...saved } = page.pagedata;

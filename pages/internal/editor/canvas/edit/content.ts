@@ -15,6 +15,8 @@ export const contentOperations = {
       import('./keep-comments.ts'),
       import('./ContentUndo.ts'),
     ]);
+    // What somebody else has replaced meanwhile may be on its way.
+    if (this.page) await editor.whenRead(this.page);
     if (this.page?.eid !== eid) return undefined;
     const lost = keepComments(this.page, source);
     if (areMany(this.page) || areMany(source)) {

@@ -80,6 +80,17 @@ test('a key that is pressed while a large page is drawn is for that page', async
   await expect.poll(() => editor.compMode).toBe('QZ_Rectangle2');
 });
 
+test('of two that renew a page at once the second one stays, until what is stored is read', async () => {
+  const { editor, pageOf } = await openTestEditor(stored());
+  const page = pageOf('a');
+  await editor.viewPage(page);
+  const renew = (text: string) => editor.renewPage(page, { eid: 'a', data: pageWith(text) } as StoredPage);
+  await Promise.all(['first', 'second'].map(renew));
+  expect(shown()).toEqual(['second']);
+  await editor.viewPage(page, true, true);
+  expect(shown()).toEqual(['on a']);
+});
+
 /** Somebody writes "Buy milk" on a page that is being read anew, until its text is to `arrive`. */
 async function writeWhileRenewed() {
   const { editor, pageOf } = await openTestEditor(stored());

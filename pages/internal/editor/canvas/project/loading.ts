@@ -31,6 +31,8 @@ import { tellSection } from './sections.ts';
 
 /** Requests under way, one for each page. */
 const requests = new WeakMap<QZ_Page, Promise<void>>();
+/** The same for what is read anew, until all of the page is back in its place. */
+const renewals = new WeakMap<QZ_Page, Promise<void>>();
 
 interface Asked {
   readonly answer: StoredPage | null | undefined | Promise<StoredPage | null | undefined>;
@@ -210,6 +212,19 @@ export const loadingOperations = {
    * what was saved.
    */
   async renewPage(page: QZ_Page, answer: StoredPage | null, content?: string): Promise<void> {
+    // Of two at once, one would only show when the page is next opened, in place of what is stored by then.
+    while (isBeingRead(page)) await this.whenRead(page);
+    const renewing = this.readAnew(page, answer, content).finally(() => renewals.delete(page));
+    renewals.set(page, renewing);
+    return renewing;
+  },
+
+  /** Resolves when nothing is on its way to the page. Until then it may be empty. */
+  async whenRead(page: QZ_Page): Promise<void> {
+    while (isBeingRead(page)) await (renewals.get(page) ?? requests.get(page))?.catch(() => {});
+  },
+
+  async readAnew(page: QZ_Page, answer: StoredPage | null, content?: string): Promise<void> {
     const { page: open } = this;
     if (!open || !this.loadedPages.includes(page)) return;
     makeDueEdits();
@@ -289,6 +304,8 @@ export const loadingOperations = {
     if (this.EDITOR && this.page && !QZ_PagePool.getPage(this.page.masterPage)) this.page.masterPage = '';
   },
 } satisfies ThisType<WritableEditor>;
+
+const isBeingRead = (page: QZ_Page) => renewals.has(page) || requests.has(page);
 
 /** Puts the page and its masters onto the canvas, once all of them are loaded. */
 export function showLoadedPages(editor: EditorController): void {

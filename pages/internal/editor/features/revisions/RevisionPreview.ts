@@ -4,6 +4,7 @@ import { styleMap } from 'lit/directives/style-map.js';
 import { icon } from '#common/icons.ts';
 import type { QZ_Revision } from '#common/records/QZ_Revision.ts';
 import type { Box } from '#common/utils/geometry.ts';
+import { holdKeysFor } from '#common/utils/keys.ts';
 import { giveWay } from '#common/utils/next-frame.ts';
 import { choice } from '#common/widgets/controls.ts';
 import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
@@ -31,6 +32,7 @@ export class RevisionPreview {
   private shown: Sheets = { page: new QZ_Page(), element: document.createElement('div') };
   private masters: Sheets[] = [];
   private isComparing = false;
+  private isLeft = false;
   /** What lies faded below: another revision, or the page as it is now. */
   private compared: { readonly source: QZ_Revision | 'now'; sheets?: Sheets | undefined } | undefined;
   private zoom: keyof typeof zooms = 'fit';
@@ -53,7 +55,7 @@ export class RevisionPreview {
     await giveWay();
     this.masters = await Promise.all(editor.loadedPages.slice(1).reverse().map(copyOf));
     editor.addFonts(page);
-    const mayLeave = () => this.clear().then(() => true);
+    const mayLeave = () => this.leave().then(() => true);
     this.shown = drawn(page);
     // Its first sheet has just been laid out.
     await giveWay();
@@ -65,6 +67,12 @@ export class RevisionPreview {
     }
     await this.clear();
     this.roomObserver.disconnect();
+  }
+
+  /** The dialog closes once all is cleared away. What is pressed until then is for the page. */
+  private leave(): Promise<void> {
+    this.isLeft = true;
+    return holdKeysFor(this.clear());
   }
 
   private async clear(): Promise<void> {
@@ -80,7 +88,9 @@ export class RevisionPreview {
     const { revisions, revision } = this;
     this.redraw = () => dialog.redraw();
     const leaveTo = (action: () => Promise<void>) => async () => {
-      await this.clear();
+      // A double click would do it twice.
+      if (this.isLeft) return;
+      await this.leave();
       dialog.close();
       revisions.selectedRevision = revision;
       void action();

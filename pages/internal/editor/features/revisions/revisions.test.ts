@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { QZ_Revision } from '#common/records/QZ_Revision.ts';
 import { lossesNow } from '#common/unfinished.ts';
@@ -10,6 +11,7 @@ import { formOf } from '../../model/saved/written-page.ts';
 import type { QZ_Kanban_ID } from '../../powerups/kanban/QZ_Kanban_ID.ts';
 import { RoomController } from '../../room/RoomController.ts';
 import type { RevisionStore } from '../../store/ProjectStore.ts';
+import { followKeys } from '../../testing/follow-keys.ts';
 import { nextFrame } from '../../testing/next-frame.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { pressInDialog } from '../../testing/press.ts';
@@ -52,6 +54,23 @@ test('restoring is one step, and what the page held stays as a revision', async 
   expect(revisions.revisionCollection.find(({ note }) => note.startsWith('Before'))?.auto).toBe(false);
   QZ_ChangeManager.execUndo();
   expect(kinds()).toEqual(['QZ_Rectangle2', 'QZ_Circle2']);
+});
+
+test('an undo that is pressed while the preview still goes away is for what is restored from it, which a double click does once', async () => {
+  const { editor, revisions, kinds } = await open();
+  followKeys();
+  editor.start();
+  await editor.createComponent('QZ_Circle2', 0, 0);
+  void revisions.previewRevision();
+  let goOn = () => {};
+  const turn = new Promise<void>((resolve) => (goOn = resolve));
+  await expect.poll(() => document.querySelector('dialog .revision-sheet')).not.toBeNull();
+  vi.spyOn(scheduler as Scheduler, 'postTask').mockReturnValueOnce(turn);
+  for (const _click of [1, 2]) await pressInDialog('Restore');
+  await userEvent.keyboard('{Control>}z{/Control}');
+  goOn();
+  await expect.poll(() => [kinds(), editor.page?.redo.length]).toEqual([['QZ_Rectangle2', 'QZ_Circle2'], 1]);
+  expect(revisions.revisionCollection).toHaveLength(2);
 });
 
 /** So many that taking them off the page takes a moment. */
