@@ -89,7 +89,10 @@ export const arrivingOperations = {
 
   /** Undoes or redoes what the user asks for: after what is on its way, and nothing else in its place. */
   replay(...step: Parameters<typeof QZ_ChangeManager.replaySoon>): void {
-    if (this.awaited) void this.awaited.isThere.then((isThere) => isThere && QZ_ChangeManager.replaySoon(...step));
+    const { awaited, adding, editor } = this;
+    // Whoever has gone on since, as by zooming, still means the page whose content is on its way.
+    const coming = awaited?.isThere ?? (editor.pageloaded ? null : adding?.then(() => true));
+    if (coming) void coming.then((isThere) => isThere && QZ_ChangeManager.replaySoon(...step));
     else QZ_ChangeManager.replaySoon(...step);
   },
 } satisfies ThisType<EditManager>;

@@ -72,8 +72,8 @@ export function keepEarlyPresses(editor: EditorController, asksForWords = false)
   };
   const isOver = (now: number) => {
     const [first, last] = [kept[0], kept.at(-1)];
-    // A user who sees the page waits for it, so nothing is over.
-    if (isThere || editor.glimpse?.layer) return false;
+    // A user who has seen the page, or has asked for what comes to it, waits for that: nothing is over.
+    if (isThere || editor.glimpse || editor.editManager.adding) return false;
     if (!first || !last) return false;
     // A field waits for these words, however long they take.
     if (first instanceof KeyboardEvent && (isSearch(first) || (asksForWords && !editor.hasShownPage))) return false;

@@ -105,6 +105,32 @@ test('a large page gets its layers back in their order, with the comments on top
   await expect.poll(order).toBe(changed);
 });
 
+test.each(['key', 'button'])(
+  'an undo by %s waits for the redo before it, however long that takes, also of a user who has zoomed since',
+  async (way) => {
+    const { editor, revisions, kinds } = await open(largePage);
+    editor.start();
+    await editor.createComponent('QZ_Circle2', 0, 0);
+    await revisions.restoreRevision();
+    QZ_ChangeManager.execUndo();
+    await expect.poll(() => editor.pageloaded).toBe(true);
+    await editor.editManager.adding;
+    let goOn = () => {};
+    const turn = new Promise<undefined>((resolve) => (goOn = () => resolve(undefined)));
+    const turns = vi.spyOn(scheduler as Scheduler, 'yield').mockReturnValue(turn);
+    onTestFinished(() => void vi.restoreAllMocks());
+    await userEvent.keyboard('{Control>}y={/Control}');
+    if (way === 'key') await userEvent.keyboard('{Control>}z{/Control}');
+    else editor.editManager.replay('undo');
+    const later = performance.now() + 60_000;
+    vi.spyOn(performance, 'now').mockReturnValue(later);
+    for (const _frame of [1, 2]) await nextFrame();
+    turns.mockRestore();
+    goOn();
+    await expect.poll(() => editor.pageloaded && [editor.page?.redo.length, kinds()?.at(-1)]).toEqual([1, 'QZ_Circle2']);
+  },
+);
+
 test('in place of thousands that are restored a picture shows, until all of them do', async () => {
   const { editor, revisions } = await open(pageOfMany(5000));
   editor.start();
