@@ -2,6 +2,7 @@ import '#styles/index.css';
 import '../../window/editor.css';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import type { StoredPage } from '../../store/ProjectStore.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 
 const component = (index: number, more = '') =>
@@ -69,4 +70,28 @@ test('whoever goes elsewhere while a large page is read sees that', async () => 
   await expect.poll(() => editor.glimpse?.layer?.isConnected).toBe(true);
   await Promise.all([coming, editor.viewPage(pageOf('small'))]);
   expect([editor.glimpse, editor.canvas.pages.querySelectorAll('.qzWFCompCls').length]).toEqual([null, 1]);
+});
+
+test('whoever zooms and scrolls while a large page is read anew stays there', async () => {
+  const data = large.replace(components.slice(1200).join(''), '').replace(line, '');
+  const { editor, pageOf } = await openTestEditor({ a: data });
+  editor.start();
+  const { holder } = editor.canvas;
+  holder.scrollBy({ top: 900, behavior: 'instant' });
+  const place = () => [editor.SCALE, holder.scrollLeft, holder.scrollTop];
+  const before = place();
+  await editor.renewPage(pageOf('a'), { eid: 'a', data } as StoredPage);
+  expect(place()).toEqual(before);
+  let after: number[] = [];
+  const move = () => {
+    const { left, top } = holder.getBoundingClientRect();
+    const at = { clientX: left + 100, clientY: top + 100 };
+    holder.dispatchEvent(new WheelEvent('wheel', { ...at, deltaY: -300, ctrlKey: true, bubbles: true, cancelable: true }));
+    holder.scrollBy({ top: 100, behavior: 'instant' });
+    after = place();
+  };
+  holder.addEventListener('glimpse', move, { once: true });
+  await editor.renewPage(pageOf('a'), { eid: 'a', data } as StoredPage);
+  expect(after[0]).toBeGreaterThan(before[0] ?? 0);
+  expect(place()).toEqual(after);
 });

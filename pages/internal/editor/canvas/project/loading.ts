@@ -268,7 +268,8 @@ export const loadingOperations = {
       if (endKeeping) await endKeeping(false);
       return;
     }
-    holder.scrollTo({ left, top, behavior: 'instant' });
+    // Whoever has moved about on its picture stays where they are.
+    if (!this.glimpse || page.childComponents.size() < manyRenewed) holder.scrollTo({ left, top, behavior: 'instant' });
     this.selectItems(selected.flatMap((id) => this.page?.getComponentByCID(id) ?? this.page?.groupManager.getGroupByID(id) ?? []));
     const again = this.getComponentByCId(worked?.cid ?? '');
     if (inside && !again) keepLostWords(deletedByOthers, inside.words + wordsOfKeys(typed));

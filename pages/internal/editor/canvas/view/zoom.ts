@@ -89,7 +89,7 @@ export const zoomOperations = {
 
   wheelZoomBy(deltaY: number, at?: ScreenPoint): void {
     const factor = Math.abs(deltaY) < 50 ? perPinch : perNotch;
-    if (this.pageloaded) this.zoomTo(Math.round((this.SCALE - deltaY * factor) * 1000) / 1000, at);
+    if (this.pageloaded || this.glimpse) this.zoomTo(Math.round((this.SCALE - deltaY * factor) * 1000) / 1000, at);
   },
 } satisfies ThisType<WritableEditor>;
 
