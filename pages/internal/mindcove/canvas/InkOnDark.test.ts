@@ -281,6 +281,7 @@ test.each([
   ['QZ_Rectangle2', { fillColors: ['#FFFFFF', '#FFFFFF'] }],
   ['QZ_Rectangle2', { text: '█████████', fontSize: 60, fontColor: '#102040' }],
   ['QZ_Text', { text: '<b>█████████</b>', fontSize: 60, fontColor: '#7A0019' }],
+  ['QZ_Text', { text: '<span style="font-weight: bold; color: rgb(122, 0, 25);">█████████</span>', fontSize: 60 }],
   ['QZ_Ellipse2', { fillType: 'linear-vertical', fillColors: ['#FFFFFF', '#FFFFFF'] }],
   ['QZ_Triangle', { borderWidth: 60, borderColor: '#004400' }],
   ['QZ_HRuler2', { borderWidth: 60, borderColor: '#0000FF' }],
@@ -301,13 +302,23 @@ test.each([
   ).toEqual([true, true, true]);
 });
 
-test('on a dark board a filter changes the words that bring colours, and no emoji in others', async () => {
+test('on a dark board emoji keep their colours beside links and coloured words, which a filter changes only where it must', async () => {
   showTheme('dark');
   const { editor } = await openTestBoard();
   const add = (text: string) => editor.invokeComponent('QZ_Text', 'new', 5000, 5000, { values: { text }, noselectcomp: true });
-  const texts = [await add('<b>Done</b> 🎉 ❤️'), await add('<span style="color: #c00">Done</span>')];
-  await expect.poll(() => texts.map(isLightened)).toEqual([true, true]);
-  expect(texts.map((text) => text && getComputedStyle(text.element).filter !== 'none')).toEqual([false, true]);
+  const cases = [
+    ['<b>Done</b> 🎉 ❤️', false],
+    ['<a href="https://example.com" target="_blank">Plan</a> 🎉', false],
+    ['<div style="text-align: center;"><span style="color: #c00; background-color: initial;">Done</span> 🎉</div>', false],
+    ['<span style="color: crimson">Done</span> 🎉', true],
+    ['<span style="font-size: 20px; border: 1px solid red">Done</span>', true],
+    ['<mark>Done</mark>', true],
+    ['<img src="a.png">', true],
+  ] as const;
+  const texts: (QZ_Component | null)[] = [];
+  for (const [text] of cases) texts.push(await add(text));
+  await expect.poll(() => texts.map(isLightened)).toEqual(cases.map(() => true));
+  expect(texts.map((text) => text && getComputedStyle(text.element).filter !== 'none')).toEqual(cases.map(([, isFiltered]) => isFiltered));
 });
 
 test.each(['QZ_Text', 'QZ_Triangle'])(

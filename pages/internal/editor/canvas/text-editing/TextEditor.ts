@@ -25,7 +25,7 @@ import { QZ_PropUndo } from '../../model/undo/QZ_PropUndo.ts';
 import type { QZ_UndoDAO } from '../../model/undo/QZ_UndoDAO.ts';
 import type { EditorController } from '../EditorController.ts';
 import { readWithCaret, takeCaret } from './caret.ts';
-
+import { copyWords } from './copy-words.ts';
 import { textKeys } from './text-commands.ts';
 import { WritingHistory } from './WritingHistory.ts';
 import { createWritingField, itemsField, type WritingField } from './writing-field.ts';
@@ -227,6 +227,7 @@ export class TextEditor {
     document.addEventListener('selectionchange', () => this.noteSelection(), { signal });
     field.addEventListener('keydown', (event) => this.press(event), { signal });
     if (!this.isPlain) field.addEventListener('beforeinput', insertHarmless, { signal });
+    for (const type of ['copy', 'cut'] as const) field.addEventListener(type, (event) => copyWords(event, field), { signal });
     field.addEventListener('input', (event) => this.input(event as InputEvent), { signal });
     field.addEventListener('compositionstart', () => this.compose(true), { signal });
     field.addEventListener('compositionend', () => this.compose(false), { signal });

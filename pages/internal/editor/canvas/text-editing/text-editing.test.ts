@@ -146,6 +146,36 @@ test.each(edits)('$does: Escape keeps the text, as one undo step', async ({ edit
   expect([text.text, text.height]).toEqual(['Hello world', 24]);
 });
 
+const marked = '<b>One</b><div>two <i>three</i></div><ul><li>four</li><li>five</li></ul>';
+
+test.each([
+  ['a word', 'i', '<i>three</i>'],
+  ['an item', 'li', 'four'],
+  ['a list', 'ul', '<ul><li>four</li><li>five</li></ul>'],
+  ['a line', 'div', 'two <i>three</i>'],
+  ['all', '.editor-text', marked],
+])('%s is copied with its format, without the colour of the board, and stays so elsewhere', async (_, selector, gives) => {
+  editor.canvas.pages.style.background = '#2b302e';
+  const field = document.querySelector('.editor-text') as HTMLElement;
+  field.innerHTML = marked;
+  getSelection()?.selectAllChildren(selector === '.editor-text' ? field : (field.querySelector(selector) as Element));
+  const clipboardData = new DataTransfer();
+  field.dispatchEvent(new ClipboardEvent('copy', { clipboardData, bubbles: true, cancelable: true }));
+  const copied = clipboardData.getData('text/html');
+  expect(copied).toMatch(/^<span style="color: rgb\(51, 51, 51\); font-family/);
+  expect(copied).not.toContain('background');
+  getSelection()?.selectAllChildren(field);
+  await paste(copied);
+  expect(field.innerHTML).toBe(gives);
+});
+
+test('what is cut is on the clipboard and no longer in the text', async () => {
+  await press('{Home}{Shift>}{Control>}{ArrowRight}{/Control}{/Shift}{Control>}x{/Control}');
+  expect(document.querySelector('.editor-text')?.textContent.trim()).toBe('world');
+  await press('{End}{Control>}v{/Control}{Escape}');
+  expect(text.text.replace('&nbsp;', ' ').trim()).toBe('worldHello');
+});
+
 /** Draws its text among other things. */
 class Speech extends withProperties(QZ_Component, fill(), border(), shadow(), alignedText()) {
   override draw() {

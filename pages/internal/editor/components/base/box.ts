@@ -6,7 +6,7 @@ import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { customLook } from './custom-css.ts';
 import { cutWhereFull } from './cut-where-full.ts';
 import { border, corners, fill, font, inlineStyle, shadow, sideBorder, spacing, textPadding, wholeBox } from './properties.ts';
-import { isToned, toned } from './toned.ts';
+import { isToned, toned, tonedWords } from './toned.ts';
 
 type Written = QZ_Component & { readonly text?: string };
 
@@ -42,7 +42,7 @@ export const widestShape = 400;
 function write(component: Written, shown: typeof aspects, own: StyleInfo, cut: unknown = nothing): TemplateResult {
   const breaking = component.growsAroundText && component.width >= widestShape ? { overflowWrap: 'break-word' } : {};
   const look = inlineStyle(toned(wholeBox, breaking, ...sharedStyles(component, shown), own), customLook(component));
-  return html`<div dir="auto" data-words ?data-toned=${isToned(component)} style=${look} ${cut}>${component.plainText ? component.text : markup(component.text ?? '')}</div>`;
+  return html`<div dir="auto" data-words ?data-toned=${isToned(component)} style=${look} ${cut}>${component.plainText ? component.text : markup(tonedWords(component.text ?? ''))}</div>`;
 }
 
 /**

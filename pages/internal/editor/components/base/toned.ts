@@ -22,11 +22,18 @@ export function toned(...styles: StyleInfo[]): StyleInfo {
 /** A written style with the first colours alone. */
 export const inOneTone = (style: string): string => style.replace(/light-dark\((#\w+|rgba?\([^)]*\)),[^)]*\)\)/g, '$1');
 
-/** Whether `toned` knows all colours of a drawing: not where its words bring some, or the user's own CSS. Emoji keep theirs. */
-export const isToned = ({ text = '', cssJson, fontColor = '#' }: { text?: string; cssJson?: string; fontColor?: string }): boolean =>
-  !cssJson && /^(#|rgb)/i.test(fontColor) && !bringsColors.test(text);
+/** The same for the words of a drawing, which may bring colours. */
+export const tonedWords = (text: string): string =>
+  text.includes('style=') ? text.replace(/(<\w[^<>]*\sstyle=)("[^"]*")/gi, (_, start, style) => start + inBothTones(style)) : text;
 
-const bringsColors = /<\w+\s[^>]*=|<(mark|hr)\b/i;
+/** Whether `toned` knows all colours of a drawing: not where its words have pictures or colours by name, or the user's own CSS. Emoji keep theirs. */
+export const isToned = ({ text = '', cssJson, fontColor = '#' }: { text?: string; cssJson?: string; fontColor?: string }): boolean =>
+  !cssJson && /^(#|rgb)/i.test(fontColor) && !(text.includes('<') && bringsOthers.test(text.replace(knownTag, '')));
+
+/** Tags with nothing but links and styles, whose colours are numbers. */
+const knownTag =
+  /<(?!mark|hr)\w+(?:\s+(?:(?:href|target|rel|dir|align)="[^"]*"|style="(?:(?!(?:color|background):(?!\s*(?:#|rgb|initial|inherit|transparent|none))|border|shadow|image|url\()[^"])*"))*\s*>/gi;
+const bringsOthers = /<\w/;
 
 function inBothTones(value: string): string {
   const pairs = known.get(value) ?? value.replace(aColor, pairOf);
