@@ -3,6 +3,7 @@ import { userEvent } from 'vitest/browser';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { Role } from '#contract/records/ProjectRecord.ts';
 import { applyChange } from '#editor/model/sharing/apply-change.ts';
+import { soon } from '#editor/testing/soon.ts';
 import { openTestBoard, storedNote } from '../../testing/openTestBoard.ts';
 import type { ChatHandlers } from '../own-agent/AgentBridgeController.ts';
 import type { BoardAssistant } from './BoardAssistant.ts';
@@ -31,10 +32,7 @@ async function openAssistant(components = storedNote('a', 5000, 5000) + storedNo
   Object.assign(qz_main, { rtc });
   const assistant = (await opened.editor.use('hvoController')) as unknown as BoardAssistant;
   const question = () =>
-    vi.waitFor(
-      () => asked.findLast(({ calltype }) => calltype === 'getresponse')?.data.query ?? Promise.reject(new Error('Not asked')),
-      30_000,
-    );
+    soon(() => asked.findLast(({ calltype }) => calltype === 'getresponse')?.data.query ?? Promise.reject(new Error('Not asked')));
   const field = () => document.querySelector<HTMLTextAreaElement>('#qzHalvoroInput');
   return { ...opened, assistant, asked, question, field, sendChatMsg };
 }
@@ -49,7 +47,7 @@ test('a message from elsewhere leaves what one is writing, and drops the scope; 
   assistant.receive({ cmd: 'halvoro', reqid: first.reqid, data: { answer: 'A note.' } });
   await userEvent.keyboard('Half a thou');
   assistant.openAndSendMessage('Search this board: b');
-  await vi.waitFor(async () => expect((await question()).question).toBe('Search this board: b'), 30_000);
+  await soon(async () => expect((await question()).question).toBe('Search this board: b'));
   expect([field()?.value, assistant.getScopedComponent(), (await question()).selected]).toEqual(['Half a thou', null, undefined]);
 });
 
@@ -68,9 +66,9 @@ test('the chip of a pinned component follows what a co-editor does to it', async
   assistant.setComponentScope(editor.getComponentByCId('a'));
   const chip = () => document.querySelector('#qzVekaScopeRow .qz-clip')?.textContent;
   await applyChange(page, { type: 'propSingle', eid: 'a', cid: 'a', propName: 'text', propValue: 'Prices' });
-  await vi.waitFor(() => expect(chip()).toBe('Scope: Note: Prices'), 30_000);
+  await soon(() => expect(chip()).toBe('Scope: Note: Prices'));
   await applyChange(page, { type: 'removeComponents', cids: ['a'] });
-  await vi.waitFor(() => expect(chip()).toBeUndefined(), 30_000);
+  await soon(() => expect(chip()).toBeUndefined());
 });
 
 test('what is asked from elsewhere while Veka answers waits in the composer; a file that nobody can read spoils one question only', async () => {
@@ -82,7 +80,7 @@ test('what is asked from elsewhere while Veka answers waits in the composer; a f
   assistant.receive({ cmd: 'halvoro', reqid, data: { answer: 'Yes.' } });
   assistant.attach({ icon: 'photo', name: 'a.pdf', fields: () => Promise.reject(new DOMException('', 'AbortError')) });
   assistant.askQuestion2X('What is this?');
-  await vi.waitFor(() => expect([assistant.attachment, assistant.conversation.isBusy]).toEqual([null, false]), 30_000);
+  await soon(() => expect([assistant.attachment, assistant.conversation.isBusy]).toEqual([null, false]));
 });
 
 test('a question that was stopped before it went out changes nothing of the next one', async () => {
@@ -96,7 +94,7 @@ test('a question that was stopped before it went out changes nothing of the next
   );
   assistant.attach({ icon: 'photo', name: 'slow.png', fields });
   assistant.askQuestion2X('What is this?');
-  await vi.waitFor(() => expect(fields).toHaveBeenCalled(), 30_000);
+  await soon(() => expect(fields).toHaveBeenCalled());
   assistant.conversation.stop();
   editor.selectItems(page.childComponents.data.slice(0, 1));
   assistant.openAndSendMessage('Make this shorter');
@@ -123,8 +121,8 @@ test('who may only look at the board has the button too', async () => {
   const { editor, assistant } = await openAssistant(undefined, 'Reviewer');
   editor.redraw();
   const launcher = () => document.querySelector<HTMLElement>('#qzBoardToolbar #qzVekaLauncher');
-  await vi.waitFor(() => (launcher() ?? expect.fail('No button')).click(), 30_000);
-  await vi.waitFor(() => expect([assistant.isOpen, document.activeElement?.id]).toEqual([true, 'qzHalvoroInput']), 30_000);
+  await soon(() => (launcher() ?? expect.fail('No button')).click());
+  await soon(() => expect([assistant.isOpen, document.activeElement?.id]).toEqual([true, 'qzHalvoroInput']));
 });
 
 test('a hidden dock comes back with the first words, without the focus, and stays away when it is closed again', async () => {
@@ -167,16 +165,16 @@ test('the team chat takes the dock and gives it back; a scope goes with that', a
   assistant.setComponentScope(editor.getComponentByCId('a'));
   (await editor.use('textChatController'))?.openTextChatHandler();
   const dock = () => document.querySelector('#qzVekaChatContainer');
-  await vi.waitFor(() => expect(dock()?.className).toContain('qzVekaTeamChatActive'), 30_000);
+  await soon(() => expect(dock()?.className).toContain('qzVekaTeamChatActive'));
   expect(assistant.getScopedComponent()).toBeNull();
   assistant.openChat();
-  await vi.waitFor(() => expect(dock()?.className).not.toContain('qzVekaTeamChatActive'), 30_000);
+  await soon(() => expect(dock()?.className).not.toContain('qzVekaTeamChatActive'));
   expect(document.activeElement?.id).toBe('qzHalvoroInput');
   const dot = () => document.querySelector('#qzVekaHeaderUnreadDot');
   expect(dot()).toBeNull();
   const news = { id: '1', message: 'Hi', creator: 'grace@example.com', creatorFirstName: 'Grace', createDate: new Date().toISOString() };
   qz_main.textChatController?.receiveMessage(news);
-  await vi.waitFor(() => expect(dot()).not.toBeNull());
+  await soon(() => expect(dot()).not.toBeNull());
 });
 
 test('in a narrow window an open panel gives way to the conversation, and lies over the board from then on', async () => {
@@ -229,20 +227,20 @@ test('the user’s own agent can be stopped however far it is: its words stay, a
   Object.assign(qz_main, { agentBridgeController: agent, rtc: { ...qz_main.rtc, offeredModels } });
   Object.assign(qz_main.editorController ?? {}, { agentBridgeController: agent });
   assistant.openAndSendMessage('Look at my code');
-  await vi.waitFor(() => expect(isAsked).toBe(true), 30_000);
+  await soon(() => expect(isAsked).toBe(true));
   assistant.conversation.halt();
   goOn();
   await new Promise((resolve) => setTimeout(resolve));
   expect(sendChat).not.toHaveBeenCalled();
 
   assistant.openAndSendMessage('Look again');
-  await vi.waitFor(() => {
+  await soon(() => {
     goOn();
     expect(sendChat).toHaveBeenCalledOnce();
-  }, 30_000);
+  });
   sendChat.mock.calls[0]?.[1].onDelta?.('I begin with the tests.');
   const stop = () => assistant.card.querySelector<HTMLElement>('.qz-composer [aria-label="Stop"]');
-  await vi.waitFor(() => expect(stop()).not.toBeNull(), 30_000);
+  await soon(() => expect(stop()).not.toBeNull());
   stop()?.click();
   expect([cancelChat.mock.calls.length, assistant.conversation.isBusy]).toEqual([1, false]);
   expect(assistant.conversation.chatCollection.at(-1)?.message).toBe('I begin with the tests.');
@@ -250,10 +248,10 @@ test('the user’s own agent can be stopped however far it is: its words stay, a
   // The agent answers somebody else, so the service has this turn, and is told of its end.
   sendChat.mockReturnValueOnce(false);
   assistant.openAndSendMessage('Look once more');
-  await vi.waitFor(() => {
+  await soon(() => {
     goOn();
     expect(asked.at(-1)?.calltype).toBe('getresponse');
-  }, 30_000);
+  });
   assistant.conversation.halt();
   expect([asked.at(-1)?.calltype, cancelChat.mock.calls.length]).toEqual(['cancelrequest', 1]);
 });

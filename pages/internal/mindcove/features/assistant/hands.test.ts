@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { applyChange } from '#editor/model/sharing/apply-change.ts';
+import { soon } from '#editor/testing/soon.ts';
 import { openTestBoard, storedNote } from '../../testing/openTestBoard.ts';
 import type { BoardAssistant } from './BoardAssistant.ts';
 import { filledPercent, IntakeForm } from './IntakeForm.ts';
@@ -52,19 +53,18 @@ async function open(role: 'Owner' | 'Reviewer' = 'Owner') {
   const ask = async (words: string) => {
     const before = calls.length;
     assistant.openAndSendMessage(words);
-    return vi.waitFor(() => calls.slice(before).find(({ data }) => data.query)?.data.query ?? expect.fail('Not asked'), 30_000);
+    return soon(() => calls.slice(before).find(({ data }) => data.query)?.data.query ?? expect.fail('Not asked'));
   };
   const answer = (reqid: string, data: object) => assistant.receive({ cmd: 'halvoro', reqid, data });
   return { ...opened, assistant, calls, asked, shared, emit, ask, answer };
 }
 
 const button = (name: string) =>
-  vi.waitFor(
+  soon(
     () =>
       [...document.querySelectorAll<HTMLElement>('.hands-form button, .hands-cards button')].find(
         (each) => each.textContent?.trim() === name || each.ariaLabel === name,
       ) ?? expect.fail(name),
-    30_000,
   );
 
 const fill = { do: 'fill', cid: 'a', data: { generatedtext: 'Short' }, removed: [] };
@@ -78,7 +78,7 @@ test.each([
   if (deed === 'deletes it') await applyChange(page, { type: 'removeComponents', cids: ['a'] });
   else editor.takeRole('Reviewer');
   answer(reqid, { answer: 'It is shorter now.', functions: [{ name: 'work', result: { steps: [fill] } }] });
-  await vi.waitFor(() => expect(assistant.conversation.chatCollection.at(-1)?.message).toBe(said), 30_000);
+  await soon(() => expect(assistant.conversation.chatCollection.at(-1)?.message).toBe(said));
   expect(await ask('And now?')).toMatchObject({ notDone: said });
 });
 
@@ -93,14 +93,14 @@ test('what is removed that nobody had selected is named, with the way back', asy
   ]);
   editor.selectItems(page.childComponents.data);
   answer((await ask('Delete this')).reqid, { answer: 'It is gone.', functions: [remove] });
-  await vi.waitFor(() => expect(page.getComponentByCID('a')).toBeNull(), 30_000);
+  await soon(() => expect(page.getComponentByCID('a')).toBeNull());
   expect(document.querySelectorAll('.hands-removed')).toHaveLength(1);
 });
 
 test('a diagram that is asked for beside the shapes of a pack is drawn with these', async () => {
   const { page, assistant, calls, answer } = await open();
   assistant.openAndSendMessage('a lamp', { pack: 'circuits' });
-  const query = await vi.waitFor(() => calls.find(({ data }) => data.query)?.data.query ?? expect.fail('Not asked'), 30_000);
+  const query = await soon(() => calls.find(({ data }) => data.query)?.data.query ?? expect.fail('Not asked'));
   const generateddiagram = JSON.stringify({
     title: 'Lamp',
     diagramType: 'flowchart',
@@ -109,7 +109,7 @@ test('a diagram that is asked for beside the shapes of a pack is drawn with thes
   });
   const show = { do: 'show', title: 'Lamp', kind: 'flowchart', answer: { aitype: 'genflow', data: { generateddiagram } } };
   answer(query.reqid, { answer: 'A lamp.', functions: [{ name: 'work', result: { steps: [show] } }] });
-  await vi.waitFor(() => expect(page.childComponents.data.map(({ NAME }) => NAME)).toContain('QZ_ImageComp'), 30_000);
+  await soon(() => expect(page.childComponents.data.map(({ NAME }) => NAME)).toContain('QZ_ImageComp'));
 });
 
 test('a plan comes into one section, as one undo step and one change for the others, and leads there', async () => {
@@ -124,17 +124,14 @@ test('a plan comes into one section, as one undo step and one change for the oth
     { kind: 'table', title: 'Budget', brief: 'Dropped' },
   ];
   answer(reqid, { functions: [{ name: 'plan', result: { title: 'Party', items, canDraw: false } }] });
-  const boxes = await vi.waitFor(() => {
+  const boxes = await soon(() => {
     const all = document.querySelectorAll<HTMLInputElement>('.hands-plan input');
     expect(all.length).toBe(4);
     return all;
-  }, 30_000);
+  });
   boxes[3]?.click();
   (await button('Create 3 things')).click();
-  await vi.waitFor(
-    () => expect(document.querySelector('.qzVekaLocalPlanStatus')?.textContent).toContain('I have put 2 things into “Party”.'),
-    30_000,
-  );
+  await soon(() => expect(document.querySelector('.qzVekaLocalPlanStatus')?.textContent).toContain('I have put 2 things into “Party”.'));
   expect(document.querySelector('.qzVekaLocalPlanStatus')?.textContent).toContain('Schedule: No model');
   const [section] = page.childComponents.data.filter(({ NAME }) => NAME === 'QZ_Section');
   expect(section).toMatchObject({ text: 'Party' });
@@ -158,7 +155,7 @@ test('of an answer without words, only that is said which was done', async () =>
   ];
   const { reqid } = await ask('Larger');
   answer(reqid, { answer: 'I have changed 3 things.', isSummary: true, functions: [{ name: 'work', result: { steps } }] });
-  await vi.waitFor(() => expect(assistant.conversation.isBusy).toBe(false), 30_000);
+  await soon(() => expect(assistant.conversation.isBusy).toBe(false));
   expect(page.getComponentByCID('a')).toMatchObject({ fontSize: 30 });
   expect(assistant.conversation.answer).toMatch(/^I have changed 1 thing\.\n\n\*\*Not all of this was done\.\*\* /);
 });
@@ -170,7 +167,7 @@ test('what is deleted while it is being changed is not said to be changed', asyn
   Object.assign(qz_main.rtc ?? {}, { generateAIComp });
   const { reqid } = await ask('Make it shorter');
   answer(reqid, { answer: 'I make it shorter.', functions: [{ name: 'change', result: { words: 'Shorter', cids: [list?.cid] } }] });
-  await vi.waitFor(() => expect(assistant.conversation.isBusy).toBe(false), 30_000);
+  await soon(() => expect(assistant.conversation.isBusy).toBe(false));
   expect(assistant.conversation.answer).toMatch(/^This was not done\. “.+” has been deleted meanwhile\.$/);
 });
 
@@ -189,7 +186,7 @@ test('what a busy server has refused of a plan is made at the second try; a ques
   await button('Guests');
   Object.assign(written, { ...others, QZ_Timeline_ID: timeline });
   again.click();
-  await vi.waitFor(() => expect(page.childComponents.data.map(({ NAME }) => NAME)).toContain('QZ_Timeline_ID'), 30_000);
+  await soon(() => expect(page.childComponents.data.map(({ NAME }) => NAME)).toContain('QZ_Timeline_ID'));
   // It comes to what was made before, without a section of its own.
   const [section, other] = page.childComponents.data.filter(({ SECTION }) => SECTION);
   const held = page.childComponents.data.filter((each) => page.frames?.ownerOf(each) === section);
@@ -213,7 +210,7 @@ test('what was made and cannot be placed leaves nothing there, and can be made a
   expect(document.querySelector('.qzVekaLocalPlanStatus')?.textContent).toContain('could not be put onto the page');
   expect([page.formXML(), page.undo, logged.mock.calls[0]?.[0]]).toEqual([before, [], 'processMultiBoardResults phase 2 failed:']);
   again.click();
-  await vi.waitFor(() => expect(page.childComponents.data.map(({ NAME }) => NAME)).toContain('QZ_CheckList_ID'), 30_000);
+  await soon(() => expect(page.childComponents.data.map(({ NAME }) => NAME)).toContain('QZ_CheckList_ID'));
   vi.restoreAllMocks();
 });
 
@@ -231,9 +228,8 @@ test('the quick questions lead to the next turn, once, with the skill that was c
   create.click();
   create.click();
   const asked = () => calls.flatMap(({ data }) => data.query ?? []);
-  await vi.waitFor(
-    () => expect(asked()[1]).toMatchObject({ question: 'Plan our party\nPlace: Garden', skipIntake: true, instructions: 'Calm colours.' }),
-    30_000,
+  await soon(() =>
+    expect(asked()[1]).toMatchObject({ question: 'Plan our party\nPlace: Garden', skipIntake: true, instructions: 'Calm colours.' }),
   );
   expect(asked()).toHaveLength(2);
 });
@@ -246,14 +242,14 @@ test('a logo that is chosen with the quick questions stands beside what is made 
   const questions = [{ label: 'Logo', kind: 'logo', values: [] }];
   answer((await ask('A list')).reqid, { functions: [{ name: 'ask', result: { questions, words: 'A list' } }] });
   (await button('Choose a picture')).click();
-  await vi.waitFor(() => expect(document.querySelector('.hands-logo')).not.toBeNull(), 30_000);
+  await soon(() => expect(document.querySelector('.hands-logo')).not.toBeNull());
   (await button('Create')).click();
-  const second = await vi.waitFor(() => calls.flatMap(({ data }) => data.query ?? [])[1] ?? expect.fail('Not asked'), 30_000);
+  const second = await soon(() => calls.flatMap(({ data }) => data.query ?? [])[1] ?? expect.fail('Not asked'));
   const list = { aitype: 'gencomp', comp: 'QZ_CheckList_ID', ...written.QZ_CheckList_ID };
   const work = { name: 'work', result: { steps: [{ do: 'show', title: 'To do', kind: 'checklist', answer: list }] } };
   const made = async ({ reqid }: { reqid: string }) => {
     answer(reqid, { answer: 'There.', functions: [work] });
-    await vi.waitFor(() => expect(assistant.conversation.isBusy).toBe(false), 30_000);
+    await soon(() => expect(assistant.conversation.isBusy).toBe(false));
     return page.childComponents.data.map((each) => (each as { imageID?: string }).imageID ?? each.NAME).sort();
   };
   expect(await made(second)).toEqual(['QZ_CheckList_ID', 'QZ_Note2', 'QZ_Section', 'mark']);
@@ -271,19 +267,19 @@ test('pictures are drawn only for who wants them, and the choice goes with the n
   const next = await ask('Rather one about Mars');
   expect([next.imageChoice, made()]).toEqual([false, []]);
   answer(next.reqid, { functions: [create] });
-  await vi.waitFor(() => expect(made()).toEqual([false]), 30_000);
-  await vi.waitFor(() => expect(assistant.conversation.isBusy).toBe(false), 30_000);
+  await soon(() => expect(made()).toEqual([false]));
+  await soon(() => expect(assistant.conversation.isBusy).toBe(false));
   const last = await ask('And one about Venus');
   expect(last.imageChoice).toBeUndefined();
   answer(last.reqid, { functions: [create] });
   const before = page.childComponents.data.length;
   (await button('Create')).click();
-  await vi.waitFor(() => expect(made()).toEqual([false, true]), 30_000);
-  await vi.waitFor(() => expect(page.childComponents.data.length).toBe(before + 1), 30_000);
+  await soon(() => expect(made()).toEqual([false, true]));
+  await soon(() => expect(page.childComponents.data.length).toBe(before + 1));
   // A user who may not add pictures is not asked about them.
   Object.assign(editor.projectObj ?? {}, { permissionType: 'Editor', sharePerm: { canUploadImage: false } });
   answer((await ask('One about Pluto')).reqid, { functions: [create] });
-  await vi.waitFor(() => expect(made()).toEqual([false, true, false]), 30_000);
+  await soon(() => expect(made()).toEqual([false, true, false]));
 });
 
 test('what was made without a word about pictures is there at once, and is asked to be created with them or without', async () => {
@@ -294,14 +290,14 @@ test('what was made without a word about pictures is there at once, and is asked
   answer((await ask('A timeline')).reqid, work);
   const create = await button('Create');
   expect(page.childComponents.data.map(({ NAME }) => NAME)).toContain('QZ_Timeline_ID');
-  await vi.waitFor(() => expect(assistant.conversation.isBusy).toBe(false), 30_000);
+  await soon(() => expect(assistant.conversation.isBusy).toBe(false));
   (await button('Generate images: On')).click();
   (await button('Generate images: Off')).click();
   await button('Generate images: On');
-  await vi.waitFor(() => expect(create.matches(':disabled')).toBe(false), 30_000);
+  await soon(() => expect(create.matches(':disabled')).toBe(false));
   create.click();
   const asked = () => calls.flatMap(({ data }) => data.query ?? []);
-  await vi.waitFor(() => expect(asked()[1]).toMatchObject({ question: 'Go ahead and create it with images', imageChoice: true }), 30_000);
+  await soon(() => expect(asked()[1]).toMatchObject({ question: 'Go ahead and create it with images', imageChoice: true }));
 });
 
 test('what is made for a request of the team chat leaves nothing in the conversation of whose window makes it', async () => {
@@ -316,7 +312,7 @@ test('what is made for a request of the team chat leaves nothing in the conversa
 
 test('with a question goes what was made before it, the newest first', async () => {
   const { ask, answer, page, assistant } = await open();
-  const isDone = () => vi.waitFor(() => expect(assistant.conversation.isBusy).toBe(false), 30_000);
+  const isDone = () => soon(() => expect(assistant.conversation.isBusy).toBe(false));
   const note = { t: 'QZ_Note2', x: 0, y: 0, w: 100, h: 80, text: 'Idea' };
   const add = { name: 'work', result: { steps: [{ do: 'edit', c: [note], removed: [], isFree: true }] } };
   answer((await ask('A note')).reqid, { answer: 'There.', functions: [add] });
@@ -335,13 +331,13 @@ test('one call that fails keeps neither the next from being done nor the turn op
   const { reqid } = await ask('Make two things');
   const fails = { name: 'show', result: { components: 'none' } };
   answer(reqid, { functions: [fails, { result: {} }, { name: 'show', result: { components: [{ cid: 'a' }] } }], answer: 'There.' });
-  await vi.waitFor(() => expect(assistant.conversation.isBusy).toBe(false), 30_000);
+  await soon(() => expect(assistant.conversation.isBusy).toBe(false));
   expect([logged.mock.calls[0]?.slice(0, 2), document.querySelectorAll('.qzVekaCompLocateChip').length]).toEqual([
     ['Veka: execFunction failed for', 'show'],
     1,
   ]);
   answer((await ask('Again')).reqid, { functions: [{ name: 'dance' }] });
-  await vi.waitFor(() => expect([assistant.conversation.isBusy, assistant.conversation.lastXResponse]).toEqual([false, null]), 30_000);
+  await soon(() => expect([assistant.conversation.isBusy, assistant.conversation.lastXResponse]).toEqual([false, null]));
   logged.mockRestore();
 });
 
@@ -351,7 +347,7 @@ test('a Reviewer may ask and search, and nothing is made for them', async () => 
   expect(can).toEqual(['answer', 'find']);
   const item = { kind: 'checklist', title: 'To do', brief: 'What to do' };
   answer(reqid, { functions: [{ name: 'create', result: { items: [item, item] } }] });
-  await vi.waitFor(() => expect(assistant.conversation.lastXResponse?.message).toContain('You can only look'), 30_000);
+  await soon(() => expect(assistant.conversation.lastXResponse?.message).toContain('You can only look'));
   expect(page.childComponents.data.length).toBe(1);
 });
 
@@ -361,15 +357,12 @@ test('whoever may no longer edit reads why what was offered is not placed', asyn
   Object.assign(qz_main, { artworkController: { packs: { searchAll: async () => [{ setid: 'a', n: 'cat', l: 'Cat' }] }, add } });
   const { reqid } = await ask('Find icons of a cat');
   answer(reqid, { answer: 'Press one to place it.', functions: [{ name: 'artwork', result: { kind: 'icons', words: 'cat' } }] });
-  const cat = await vi.waitFor(
-    () => document.querySelector<HTMLElement>('.hands-pictures [data-id="cat"]') ?? expect.fail('Not offered'),
-    30_000,
-  );
+  const cat = await soon(() => document.querySelector<HTMLElement>('.hands-pictures [data-id="cat"]') ?? expect.fail('Not offered'));
   cat.click();
-  await vi.waitFor(() => expect(add).toHaveBeenCalledOnce(), 30_000);
+  await soon(() => expect(add).toHaveBeenCalledOnce());
   editor.takeRole('Reviewer');
   cat.click();
-  await vi.waitFor(() => expect(document.body.textContent).toContain('You can only look at this project, so nothing can be added'), 30_000);
+  await soon(() => expect(document.body.textContent).toContain('You can only look at this project, so nothing can be added'));
   expect(add).toHaveBeenCalledOnce();
 });
 
