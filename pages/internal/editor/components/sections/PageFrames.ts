@@ -96,7 +96,7 @@ export class PageFrames {
 
   /** A new frame goes beneath what it could hold, also what is moved into it later. */
   levelFor(frame: QZ_Component): number {
-    return this.page.childComponents.data.findLastIndex((other) => other !== frame && isGroundOf(frame, other)) + 1;
+    return this.page.childComponents.data.findLastIndex((other) => other !== frame && isGroundOf(frame, asGround(other))) + 1;
   }
 
   /**
@@ -105,11 +105,23 @@ export class PageFrames {
    */
   lower(copied: readonly QZ_Component[]): void {
     const { page } = this;
+    const grounds = new Map<QZ_Component, Ground>();
+    // Each of thousands of things is asked once for its place: only their order changes here.
+    const groundOf = (component: QZ_Component) => {
+      const known = grounds.get(component) ?? asGround(component);
+      grounds.set(component, known);
+      return known;
+    };
     for (const frame of copied.filter(isFrame)) {
-      const isFree = this.freeFor(frame);
-      const isCovered = (other: QZ_Component) => !other.CONNECTOR && areOverlapping(uprightBox(other), frame) && !isFree(other);
+      let isFree: ((component: QZ_Component) => boolean) | undefined;
+      const own = groundOf(frame);
+      const isCovered = (other: QZ_Component) => {
+        if (other.CONNECTOR || !areOverlapping(groundOf(other).upright, own)) return false;
+        isFree ??= this.freeFor(frame);
+        return !isFree(other);
+      };
       const beneath = page.childComponents.data.slice(0, page.childComponents.getItemIndex(frame));
-      page.place(frame, beneath.findLastIndex((other) => isGroundOf(frame, other) || isCovered(other)) + 1);
+      page.place(frame, beneath.findLastIndex((other) => isGroundOf(own, groundOf(other)) || isCovered(other)) + 1);
     }
   }
 
@@ -207,6 +219,17 @@ function itemIn(frame: Frame, child: QZ_Component): Owner {
   return group && group !== rootGroupOf(frame) ? group : child;
 }
 
-/** What a frame lies on. */
-const isGroundOf = (frame: QZ_Component, other: QZ_Component): boolean =>
-  !other.CONNECTOR && areaOf(other) >= areaOf(frame) && (isFrame(other) || areOverlapping(other, frame));
+/** What a frame may lie on. */
+interface Ground extends Box {
+  readonly upright: Box;
+  readonly isFrame: boolean;
+  readonly isConnector: boolean;
+}
+
+function asGround(component: QZ_Component): Ground {
+  const { x, y, width, height, CONNECTOR: isConnector } = component;
+  return { x, y, width, height, upright: uprightBox(component), isFrame: isFrame(component), isConnector: isConnector === true };
+}
+
+const isGroundOf = (frame: Readonly<Box>, ground: Ground): boolean =>
+  !ground.isConnector && areaOf(ground) >= areaOf(frame) && (ground.isFrame || areOverlapping(ground, frame));

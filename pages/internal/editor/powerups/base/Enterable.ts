@@ -169,6 +169,13 @@ export abstract class Enterable extends QZ_Component {
     if (this.isDrawnAfar) this.drawnSize = '';
   }
 
+  /** From its next drawing on it looks as from afar again, where nobody can read it. */
+  protected showAfar(): void {
+    if (!this.distantLook || !isIllegible(this) || this.presence.isInUse) return;
+    this.wasFilled = false;
+    this.redraw();
+  }
+
   /** That shows, and could be read by now. */
   get isOutgrown(): boolean {
     return this.isDrawnAfar && !isIllegible(this);

@@ -4,6 +4,7 @@ import type { Answered, AnswerField } from '#contract/ai/answers.ts';
 import { answerFieldOf } from '#contract/ai/things.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { type AnswerOf, type DocumentChanges, type DocumentForm, encodedJSON, type FieldsOf } from '#contract/powerups/document.ts';
+import { isOfLook } from '#editor/components/base/fitting-size.ts';
 import { areOfPlace } from '#editor/components/base/rendering.ts';
 import { followGrowth } from '#editor/components/sections/make-room.ts';
 import { uprightBox } from '#editor/model/box-around.ts';
@@ -11,6 +12,7 @@ import { makeSoon } from '#editor/model/due-edits.ts';
 import { keepingCorner } from '#editor/model/fit.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { mergeProperty } from '#editor/model/sharing/merge.ts';
+import { OneStep } from '#editor/model/undo/OneStep.ts';
 import { isStepUnderWay } from '#editor/model/undo/step.ts';
 import { heldSize } from '#editor/model/values.ts';
 import type { Gesture, ScreenPoint } from '#stage/run-gesture.ts';
@@ -25,6 +27,7 @@ import {
 import type { Resizes } from '../../model/QZ_Component.ts';
 import { carryItem, type Dragging } from './dragging.ts';
 import { Enterable } from './Enterable.ts';
+import { fitInTurns } from './fit-in-turns.ts';
 import { fitSoon, withHidden } from './fitting.ts';
 import { elementAt } from './places.ts';
 
@@ -131,6 +134,8 @@ export abstract class PowerUp<Document = unknown, Table extends DocumentChanges<
   private previewed: { readonly name: string; readonly fields: readonly unknown[] } | undefined;
   /** What it took before it grew with what is written or changed now: what lies beside it makes room in the same step. */
   private grownFrom: Readonly<ContentSize> | undefined;
+  /** It takes its size, and no edit has to find that. */
+  private isFitting = false;
   /** What its size was last right for. */
   private fitted: { readonly data: string; readonly height: number } | undefined;
 
@@ -287,6 +292,11 @@ export abstract class PowerUp<Document = unknown, Table extends DocumentChanges<
   }
 
   override followEdit(changed: ReadonlySet<string>): void {
+    if (this.isFitting || [...changed].every((name) => name === 'lacksRoom' || isOfLook(name))) return;
+    if (this.lacksRoom && this.measure && !this.mergedTexts.some((name) => changed.has(name))) {
+      this.fitLater();
+      return;
+    }
     // A user who draws the component larger sees what it covers, so nothing makes room then.
     const isResized = changed.has('esize') && !this.mergedTexts.some((name) => changed.has(name));
     if (!areOfPlace(changed)) this.fitContent(!isResized);
@@ -294,6 +304,35 @@ export abstract class PowerUp<Document = unknown, Table extends DocumentChanges<
 
   override followReplay(): void {
     this.fitContent(true);
+  }
+
+  /** The letters of many things have changed at once. This one shows that, and gets its size after them, as a part of the same step. */
+  private fitLater(): void {
+    this.showAfar();
+    // The step is only recorded when it is over.
+    queueMicrotask(() => fitInTurns(this, new OneStep(this.onPage?.undo.at(-1))));
+  }
+
+  fitNow(step?: OneStep): void {
+    const { onPage: page } = this;
+    if (!page || !this.isFitted || (step && !step.stands(page.undo))) return;
+    const before = { ...uprightBox(this) };
+    this.fill();
+    this.renderNow();
+    const needed = this.neededSize ?? {};
+    this.isFitting = true;
+    const fit = () => {
+      this.takeSize(needed);
+      if (step && !this.angle) followGrowth(page, this, before);
+    };
+    try {
+      if (step) step.addLate(page, () => QZ_ChangeManager.edit([this], fit), true);
+      else fit();
+    } finally {
+      this.isFitting = false;
+    }
+    this.fitted = { data: this.data, height: this.height };
+    this.showAfar();
   }
 
   /** It is so long that a step does not wait for its drawing where it keeps its size. */
@@ -318,8 +357,11 @@ export abstract class PowerUp<Document = unknown, Table extends DocumentChanges<
   /** Two people who change it at once each find a size for their own text, and the merged one may need another: also out of sight. */
   override renderIfNear(): void {
     const { data, height, fitted } = this;
-    const isChanged = fitted !== undefined && (fitted.data !== data || fitted.height !== height);
+    const isRewritten = fitted !== undefined && fitted.data !== data;
+    const isResized = fitted !== undefined && fitted.height !== height;
+    const isChanged = isRewritten || (isResized && !this.isDrawnAfar);
     if (isChanged) this.fill();
+    else if (isResized && this.measure && this.isFitted) fitInTurns(this);
     if (isChanged && this.measure && this.isFitted && !this.isNear) {
       this.renderNow();
       this.takeSize(this.neededSize ?? {});

@@ -52,6 +52,7 @@ import { projectMembers, signedInMember } from '../base/project.ts';
 import { takeTableClipboard } from './clipboard.ts';
 import { copyForSheets, copyMarkdown, csvOf, importCSV, replaceTable } from './data.ts';
 import { drawBoardTable } from './draw-board-table.ts';
+import { drawFromAfar } from './draw-from-afar.ts';
 import { KeptTables } from './KeptTables.ts';
 import { cellKeys, cellStyleCommands, pressTableKey, takesLetters } from './keys.ts';
 import { cellAt, isSameCell } from './places.ts';
@@ -175,6 +176,10 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
 
   protected content(table: BoardTable): unknown {
     return drawBoardTable(this, table);
+  }
+
+  protected override distantLook(): unknown {
+    return this.document && drawFromAfar(this, this.document);
   }
 
   // The size

@@ -35,6 +35,7 @@ import { boxInside } from '../base/places.ts';
 import { StrayLinks } from '../base/StrayLinks.ts';
 import { Branching, type Landing } from '../tree/Branching.ts';
 import { mindMapCommands } from './commands.ts';
+import { drawFromAfar } from './draw-from-afar.ts';
 import { arrangeMap, drawMindMap } from './draw-mind-map.ts';
 import { type Direction, mapDirection, type PlacedMap } from './place-map.ts';
 
@@ -106,6 +107,10 @@ export class QZ_MindMap_ID extends withProperties(Branching<MindMap, typeof mind
   protected content(map: MindMap): unknown {
     this.strays.note([...looseArrows(map), ...(map.lostSummaries ?? [])]);
     return drawMindMap(this, map);
+  }
+
+  protected override distantLook(): unknown {
+    return this.document && drawFromAfar(this, this.document);
   }
 
   protected override unreadable(): string {

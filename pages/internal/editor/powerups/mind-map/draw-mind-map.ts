@@ -31,21 +31,10 @@ const [margin, narrowest, lowest] = [36, 400, 200];
 
 export function drawMindMap(map: QZ_MindMap_ID, document: MindMap): TemplateResult {
   const { nodeData: root, arrows, summaries } = document;
-  const { mindmapTheme: theme, layout, presence, folded } = map;
-  const listed = collect(root, folded);
-  const [sideOf, colors] = [sidesOfBranches(root), colorsOfBranches(root)];
-  /** The colours of the topics above the present one. A branch without a colour of its own has that of its parent. */
-  const above: string[] = [];
-  const topics = listed.map((each) => {
-    const { node, depth } = each;
-    const main = root.children[Number.parseInt(each.number, 10) - 1]?.id ?? '';
-    const isLeft = layout === 'left' || (layout === 'center' && sideOf.get(main) === branchSides.left);
-    const color = depth === 1 ? colorOr(colors.get(main), '') : colorOr(node.branchColor, above[depth - 1] ?? '');
-    above[depth] = color;
-    return { ...each, isLeft, color, isFolded: folded.has(node.id) && node.children.length > 0 };
-  });
+  const { mindmapTheme: theme, presence } = map;
+  const topics = topicsIn(map, root);
   const withTools = map.heldId === '' ? map.firstChosen : undefined;
-  const shown = new Set(listed.map(({ node }) => node.id));
+  const shown = new Set(topics.map(({ node }) => node.id));
   const isShown = ({ from, to }: TopicArrow) => shown.has(from) && shown.has(to);
   const press = (press: PointerEvent) => presence.isOpen && dragBranch(map as never, press);
   const deselect = (event: Event) => {
@@ -75,6 +64,22 @@ export function drawMindMap(map: QZ_MindMap_ID, document: MindMap): TemplateResu
       </div>
     </div>
   </div>`;
+}
+
+/** All topics that are not folded away, as they look beside the others. */
+export function topicsIn({ layout, folded }: QZ_MindMap_ID, root: Topic): readonly ShownTopic[] {
+  const listed = collect(root, folded);
+  const [sideOf, colors] = [sidesOfBranches(root), colorsOfBranches(root)];
+  /** The colours of the topics above the present one. A branch without a colour of its own has that of its parent. */
+  const above: string[] = [];
+  return listed.map((each) => {
+    const { node, depth } = each;
+    const main = root.children[Number.parseInt(each.number, 10) - 1]?.id ?? '';
+    const isLeft = layout === 'left' || (layout === 'center' && sideOf.get(main) === branchSides.left);
+    const color = depth === 1 ? colorOr(colors.get(main), '') : colorOr(node.branchColor, above[depth - 1] ?? '');
+    above[depth] = color;
+    return { ...each, isLeft, color, isFolded: folded.has(node.id) && node.children.length > 0 };
+  });
 }
 
 interface ShownTopic extends Listed<Topic> {

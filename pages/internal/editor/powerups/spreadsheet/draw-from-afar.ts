@@ -1,18 +1,16 @@
-import { html, svg, type TemplateResult } from 'lit';
+import { html, type TemplateResult } from 'lit';
 import { isFromRight } from '#common/utils/from-right.ts';
 import { getCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import { isFormula } from '#contract/powerups/spreadsheet/formats.ts';
 import { isNumeric, type SheetCellStyle, type Worksheet } from '#contract/powerups/spreadsheet.ts';
+import { Strokes, widthOfWords } from '../base/strokes.ts';
 import { colorsOf, emptyBeside } from './draw-grid.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
 import type { ShownLine } from './SheetView.ts';
 import { headWidth, rowHeight } from './sizes.ts';
 
-/** The room beside the words of a cell, in pixels; the height of a line and the width of a letter, in heights of the letters. */
-const [padding, lineHeight, letterWidth] = [10, 1.35, 0.52];
-
-/** Letters that are as wide as high, as those of Japanese, Chinese and Korean. */
-const wideLetters = /[\u1100-\u115f\u2e80-\ud7a3\uf900-\ufaff\uff01-\uff60]/g;
+/** The room beside the words of a cell, in pixels, and the height of a line in heights of the letters. */
+const [padding, lineHeight] = [10, 1.35];
 
 /** What stands for the result of a formula. */
 const anyResult = '100.00';
@@ -31,7 +29,7 @@ interface Words {
 export function drawFromAfar(spreadsheet: QZ_Spreadsheet_ID, sheet: Worksheet): TemplateResult {
   const { fontSize, spreadsheetTheme, view, isFitted } = spreadsheet;
   const { rows, cols } = view.layOut(sheet);
-  const [words, fills] = [new Map<string, string>(), new Map<string, string>()];
+  const [words, fills] = [new Strokes(), new Strokes()];
   const width = cols.reduce((sum, { size }) => sum + size, headWidth);
   const head = rowHeight + 1;
   let [y, lines] = [head, ''];
@@ -40,26 +38,24 @@ export function drawFromAfar(spreadsheet: QZ_Spreadsheet_ID, sheet: Worksheet): 
     const height = Math.max(row.size, ...cells.map(({ words }) => (words?.lines ?? 0) * lineHeight * fontSize + 5));
     for (const { x, size, style, words: text } of cells) {
       const [ink, fill] = style ? colorsOf(style) : ['', ''];
-      if (fill) add(fills, fill, `M${x} ${y}h${size}v${height}h${-size}z`);
+      if (fill) fills.add(fill, `M${x} ${y}h${size}v${height}h${-size}z`);
       for (let line = 0; text && line < text.lines; line++)
-        add(words, ink, `M${x + text.from} ${y + ((line + 0.5) * height) / text.lines}h${text.length}`);
+        words.add(ink, `M${x + text.from} ${y + ((line + 0.5) * height) / text.lines}h${text.length}`);
     }
-    add(words, '', `M${headWidth / 2 - 5} ${y + height / 2}h10`);
+    words.add('', `M${headWidth / 2 - 5} ${y + height / 2}h10`);
     y += height;
     lines += `M0 ${y}h${width}`;
   }
   return html`<div class="spreadsheet ${isFitted ? 'is-fitted' : ''}" data-theme=${spreadsheetTheme === 'dark' ? 'dark' : 'light'}>
-    <svg class="sheet-afar" width=${width} height=${y} style="--letters: ${fontSize}px" role="img"
+    <svg class="look-afar sheet-afar" width=${width} height=${y} role="img"
       aria-label="Spreadsheet, ${sheet.rows} rows, ${sheet.cols} columns">
       <path class="sheet-heads" d="M0 0h${width}v${head}h${headWidth - width}V${y}H0z" />
-      ${[...fills].map(([fill, path]) => svg`<path d=${path} fill=${fill} />`)}
+      ${fills.fills()}
       <path class="sheet-lines" d=${lines} />
-      ${[...words].map(([color, path]) => svg`<path class="sheet-words" d=${path} color=${color} />`)}
+      ${words.words()}
     </svg>
   </div>`;
 }
-
-const add = (paths: Map<string, string>, color: string, path: string) => void paths.set(color, (paths.get(color) ?? '') + path);
 
 function cellsOf(sheet: Worksheet, { from: row }: ShownLine, cols: readonly ShownLine[], fontSize: number) {
   let end = headWidth;
@@ -69,7 +65,7 @@ function cellsOf(sheet: Worksheet, { from: row }: ShownLine, cols: readonly Show
     const [value, style] = [sheet.data[id] ?? '', sheet.formatting[id]];
     if (isGap || (value === '' && !style)) return [];
     const text = isFormula(value) ? anyResult : String(value);
-    const length = (text.length + (text.match(wideLetters)?.length ?? 0)) * letterWidth * fontSize;
+    const length = widthOfWords(text, fontSize);
     const isLong = length > size - 2 * padding && !style?.textWrap;
     // It runs over the room that is free beside it.
     const room = isLong ? size + emptyBeside(sheet, { row, col }, cols.slice(index + 1)) : size;
