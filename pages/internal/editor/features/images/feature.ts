@@ -72,9 +72,11 @@ function followDrops(editor: EditorController, controller: Lazy<'imageController
 function followPastes(editor: EditorController, controller: Lazy<'imageController'>): void {
   const paste = (event: ClipboardEvent) => {
     const files = [...(event.clipboardData?.files ?? [])].filter(({ type }) => type.includes('image'));
+    // To read the texts takes the browser long where thousands of things were copied.
+    if (files.length === 0) return;
     // Spreadsheet programs put a picture of the copied cells beside them, also of a single one.
     const hasCells = /\t|<td\b/.test(['text/plain', 'text/html'].map((type) => event.clipboardData?.getData(type)).join());
-    if (files.length === 0 || hasCells || !editor.hasKeys || isTextField(targetOf(event))) return;
+    if (hasCells || !editor.hasKeys || isTextField(targetOf(event))) return;
     // The canvas would paste the components that it copied last.
     event.stopPropagation();
     bring(editor, controller, (library, hasGoneOn) => library.pasteFiles(files, hasGoneOn));

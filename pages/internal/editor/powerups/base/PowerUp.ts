@@ -134,6 +134,8 @@ export abstract class PowerUp<Document = unknown, Table extends DocumentChanges<
   private previewed: { readonly name: string; readonly fields: readonly unknown[] } | undefined;
   /** What it took before it grew with what is written or changed now: what lies beside it makes room in the same step. */
   private grownFrom: Readonly<ContentSize> | undefined;
+  /** It gets its size after other things, and until then keeps the old one. */
+  private awaitsSize = false;
   /** It takes its size, and no edit has to find that. */
   private isFitting = false;
   /** What its size was last right for. */
@@ -268,7 +270,7 @@ export abstract class PowerUp<Document = unknown, Table extends DocumentChanges<
 
   /** The size that its content needs, where it follows that and is drawn. */
   get neededSize(): ContentSize | undefined {
-    if (!this.isFitted || this.isDrawnAfar || this.document === undefined) return undefined;
+    if (!this.isFitted || this.isDrawnAfar || this.awaitsSize || this.document === undefined) return undefined;
     return withHidden([this], () => (this.ground.offsetWidth > 0 ? this.measure?.() : undefined));
   }
 
@@ -309,12 +311,14 @@ export abstract class PowerUp<Document = unknown, Table extends DocumentChanges<
   /** The letters of many things have changed at once. This one shows that, and gets its size after them, as a part of the same step. */
   private fitLater(): void {
     this.showAfar();
+    this.awaitsSize = true;
     // The step is only recorded when it is over.
     queueMicrotask(() => fitInTurns(this, new OneStep(this.onPage?.undo.at(-1))));
   }
 
   fitNow(step?: OneStep): void {
     const { onPage: page } = this;
+    this.awaitsSize = false;
     if (!page || !this.isFitted || (step && !step.stands(page.undo))) return;
     const before = { ...uprightBox(this) };
     this.fill();
