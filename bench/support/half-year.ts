@@ -1,6 +1,7 @@
 import { tableForm, tableFromGrid } from '#contract/powerups/boardtable.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
 import type { KanbanCard } from '#contract/powerups/kanban.ts';
+import { mindMapForm } from '#contract/powerups/mind-map.ts';
 import { type Op, withOps } from '#contract/powerups/rich-text.ts';
 import { getCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import { readSheet, sheetForm } from '#contract/powerups/spreadsheet.ts';
@@ -61,6 +62,28 @@ export function discussedBoard(count: number): string {
     return stored('QZ_CommentComp', { commentJson: JSON.stringify(thread) }, { id: `c${index}`, x, y, w: 40, h: 40 });
   });
   return halfYearBoard(count).replace('</children>', () => `${comments.join('')}</children>`);
+}
+
+/** The same with so many large tables beside it, and a mind map of 730 topics. They have the sizes that an editor gives them. */
+export function plannedBoard(count: number, tables: number): string {
+  const lines = Array.from({ length: 300 }, (_, row) => [
+    `No. ${row}`,
+    states[row % 3] ?? '',
+    (row * 3.5).toFixed(2),
+    thoughts[row % 4] ?? '',
+  ]);
+  const tableData = tableForm.write(tableFromGrid([['Order', 'State', 'Amount', 'Remark'], ...lines]));
+  const plans = Array.from({ length: tables }, (_, index) =>
+    stored('QZ_BoardTable_ID', { tableData }, { id: `plan${index}`, x: -520 * (index + 1), w: 500, h: 13_900 }),
+  );
+  const topic = (id: string, [children = 0, ...further]: readonly number[]): object => ({
+    id,
+    topic: thoughts[id.length % 4],
+    children: Array.from({ length: children }, (_, index) => topic(`${id}-${index}`, further)),
+  });
+  const mindmapData = mindMapForm.write({ nodeData: topic('map', [9, 8, 9]), arrows: [], summaries: [] });
+  const map = stored('QZ_MindMap_ID', { mindmapData }, { id: 'map', x: -520 * tables - 2400, w: 2220, h: 14_800 });
+  return halfYearBoard(count).replace('</children>', () => `${plans.join('')}${map}</children>`);
 }
 
 /** A board of so many things of all sorts, in rows of twenty. Every fifth is in a group with the next one. */

@@ -104,6 +104,8 @@ export class Rooms {
   /** Sends a message to the others in the sender's room, or to the windows of one user there. */
   relay(socket: RoomSocket, message: RoomMessage, username?: string): void {
     const { projectId } = socket.data;
+    // An edit of thousands of things would be written out for nobody.
+    if (!this.socketsOf(projectId).some((other) => other !== socket)) return;
     const isMeant = (other: RoomSocket) => other !== socket && other.data.caller.user.username === username;
     const others = username === undefined ? [socket.to(roomOf(projectId))] : this.socketsOf(projectId).filter(isMeant);
     for (const other of others) other.emit('updatemsg', nameOf(socket), message);

@@ -127,7 +127,9 @@ function liftDragged(editor: EditorController): () => void {
   const { page } = editor;
   const all = page?.childComponents.data ?? [];
   const dragged = new Set(qz_main.IDEAMODE ? editor.draggedComponents.filter(({ SECTION }) => !SECTION) : []);
-  const isOnTop = all.slice(all.findIndex((component) => dragged.has(component))).every((component) => dragged.has(component));
+  const moved = new Set(editor.draggedComponents);
+  // Where all that lies above them comes along, nothing covers them. To lift thousands takes the browser long.
+  const isOnTop = all.slice(all.findIndex((component) => dragged.has(component))).every((component) => moved.has(component));
   const lifted = isOnTop ? [] : [...dragged];
   page?.joinParts(lifted.length > mostLifted);
   for (const component of lifted) component.liftOver(true);
