@@ -7,6 +7,8 @@ import { storedPage } from './support/stored-page.ts';
 import { letGo } from './support/whole-board.ts';
 
 const count = amount(25_000, 600);
+/** In milliseconds. A machine whose memory is full lets no program go on for minutes, and what was pressed comes after that. */
+const patience = 300_000;
 const { page, addBoard, addressOf, end } = await startSignedIn();
 await addBoard('shapes', storedPage(count));
 await noteLongTasks(page);
@@ -44,9 +46,9 @@ async function restoreAt(scale: number, colorScheme: 'light' | 'dark' = 'light')
   });
   // A search by roles would itself hold up a window with so many elements.
   const areDrawn = (count: number) => document.querySelector('dialog')?.getElementsByClassName('qzWFCompCls').length === count;
-  await page.waitForFunction(areDrawn, count, { polling: 100, timeout: 60_000 });
+  await page.waitForFunction(areDrawn, count, { polling: 100, timeout: patience });
   await page.locator('dialog .qz-btn.is-main').click();
-  await page.waitForFunction(() => globalThis.qz_main.editorController?.page?.undo.length === 1, null, { timeout: 60_000 });
+  await page.waitForFunction(() => globalThis.qz_main.editorController?.page?.undo.length === 1, null, { timeout: patience });
   for (const [key, steps] of [
     ['Control+z', 0],
     ['Control+y', 1],
@@ -59,7 +61,7 @@ async function restoreAt(scale: number, colorScheme: 'light' | 'dark' = 'light')
         return pageloaded && page?.undo.length === steps;
       },
       steps,
-      { polling: 100, timeout: 60_000 },
+      { polling: 100, timeout: patience },
     );
     await page.waitForTimeout(amount(2000, 100));
   }
