@@ -46,7 +46,8 @@ export function slowDown() {
   Server.prototype.emit = function (/** @type {string} */ event, /** @type {any[]} */ ...given) {
     if (event === 'upgrade') delayAnswers(given[1]);
     if (event !== 'request') return emit.call(this, event, ...given);
-    delayAnswers(given[1].socket);
+    // The answer has no socket yet while the one before it is on its way.
+    delayAnswers(given[0].socket);
     soon(longest.request, () => emit.call(this, event, ...given));
     return true;
   };
