@@ -46,6 +46,18 @@ test('who selects something else while a copy is on its way means that, and keep
   expect(editor.selectedItems).toEqual([page.getComponentByID('b')]);
 });
 
+test('a menu that opens while a copy is on its way stays about what it was opened for', async () => {
+  const { editor, page, arrive, places } = await duplicate();
+  const menu = Object.assign(document.createElement('div'), { popover: 'manual', innerHTML: '<button>Delete</button>' });
+  document.body.append(menu);
+  menu.showPopover();
+  menu.querySelector('button')?.focus();
+  arrive();
+  await expect.poll(places).toHaveLength(3);
+  menu.remove();
+  expect(editor.selectedItems).toEqual([page.getComponentByID('a')]);
+});
+
 test('what was pressed for a copy on its way does not press the button to which the Tab key leads meanwhile', async () => {
   const { arrive, places } = await duplicate();
   const press = vi.fn();

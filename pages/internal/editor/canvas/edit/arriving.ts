@@ -75,7 +75,9 @@ export const arrivingOperations = {
     const { editor } = this;
     const work = () => {
       const focused = focusedElement();
-      return [editor.page, editor.textEditor, editor.inside, editor.compMode, isGestureUnderWay(), isTextField(focused) && focused];
+      const field = isTextField(focused) && focused;
+      const menu = focused?.closest('[popover]');
+      return [editor.page, editor.textEditor, editor.inside, editor.compMode, isGestureUnderWay(), field, menu];
     };
     const done = () => [editor.page?.undo.at(-1), ...editor.selectedItems];
     const [atWork, before, presses] = [work(), done(), pressesSoFar()];
