@@ -6,35 +6,28 @@ const endsInWord = new RegExp(String.raw`(?<!\\)${spacedLetter}$`, 'u');
 const space = '(?:&nbsp;|[ \\u00a0])';
 const firstSpace = new RegExp(`^${space}`);
 const lastSpace = new RegExp(`${space}$`);
-const beginsWithWord = new RegExp(`^${space}?${spacedLetter}`, 'u');
-const firstWord = new RegExp(`^(?:${spacedLetter})*`, 'u');
+const beginsWithLetter = new RegExp(`^${spacedLetter}`, 'u');
 /** Where no word needs a space before it: behind another one, or at the beginning of a line. */
 const endsOpen = new RegExp(String.raw`(?:^|${space}|\n|\\n|<(?:br|div|li|p|h\d)\b[^<>]*>)$`);
 
 const withoutSpace = (text: string) => text.replace(firstSpace, '');
-
-/** Whether a word still stands at the beginning of a text, however far its writer is with it. */
-function beginAlike(text: string, other: string): boolean {
-  const [word = '', now = ''] = [text, other].map((each) => firstWord.exec(withoutSpace(each))?.[0]);
-  return word !== '' && (now.startsWith(word) || word.startsWith(now));
-}
+const beginsWithWord = (text: string) => beginsWithLetter.test(withoutSpace(text));
 
 function aroundCaret(text: string): [before: string, behind: string] {
   const place = text.indexOf(caretSigns);
-  return place < 0 ? [text, ''] : [text.slice(0, place), text.slice(place + caretSigns.length)];
+  return place < 0 ? [text, ''] : [text.slice(0, place), text.slice(place + caretSigns.length).replace(firstSpace, ' ')];
 }
 
 /**
  * Where several write at the same place, the caret of one comes to stand right beside a word of another. What is typed there is a word of its
- * own: read as a part of the other one, it would be torn apart with that as both go on. One space parts the two, until the caret stands
- * elsewhere. All texts have the `caretSigns`.
+ * own: read as a part of the other one, it would be torn apart with that as both go on. One space parts the two, until the user writes
+ * elsewhere or takes it away with Delete. All texts have the `caretSigns`.
  */
 export class WordGap {
-  /** What stood before the caret when others last wrote. */
+  /** What stood before the caret when others last wrote, and what stands behind it now. */
   private before = '';
-  /** What stands behind it, without the space that parts that from the user's own words. */
   private behind = '';
-  /** Others have led the caret to the end of a word, or before one. */
+  /** Others have led the caret to the end of a word, or have begun one behind it. */
   private isBehindWord = false;
   private isBeforeWord = false;
 
@@ -49,8 +42,11 @@ export class WordGap {
     const [[before, behind], [newBefore, newBehind]] = [aroundCaret(written), aroundCaret(merged)];
     const wasBehindWord = endsInWord.test(before) && !(isHeld && this.isBehindWord && before === this.before);
     this.isBehindWord = !wasBehindWord && endsInWord.test(newBefore);
-    this.isBeforeWord = (isHeld && this.isBeforeWord) || (beginsWithWord.test(newBehind) && !beginAlike(behind, newBehind));
-    [this.before, this.behind] = [newBefore, withoutSpace(newBehind)];
+    // Whoever only corrects the word in or before which the caret stands has begun none there.
+    const isWithinWord = endsInWord.test(newBefore) && beginsWithLetter.test(newBehind);
+    const isNew = newBehind.length > behind.length && newBehind.endsWith(withoutSpace(behind)) && beginsWithWord(newBehind);
+    this.isBeforeWord = (isHeld && this.isBeforeWord) || (isNew && !isWithinWord);
+    [this.before, this.behind] = [newBefore, newBehind];
   }
 
   /** The text with one space between what the user has written and the words of others; nothing where it is right as it stands. */
@@ -59,9 +55,9 @@ export class WordGap {
       this.isBehindWord = this.isBeforeWord = false;
       return undefined;
     }
-    const [before, behind] = aroundCaret(written);
-    const own = this.partBefore(before);
-    const parted = this.isBeforeWord ? this.partBehind(own, behind) : own + caretSigns + behind;
+    const own = this.partBefore(aroundCaret(written)[0]);
+    const parted = this.isBeforeWord ? this.partBehind(own) : own + caretSigns + this.behind;
+    this.behind = aroundCaret(parted)[1];
     return parted === written ? undefined : parted;
   }
 
@@ -69,18 +65,20 @@ export class WordGap {
     if (!this.isBehindWord || before === this.before) return before;
     this.isBehindWord = false;
     const typed = before.startsWith(this.before) ? before.slice(this.before.length) : '';
-    return beginsWithWord.test(typed) && !firstSpace.test(typed) ? `${this.before} ${typed}` : before;
+    return beginsWithLetter.test(typed) ? `${this.before} ${typed}` : before;
   }
 
-  private partBehind(before: string, behind: string): string {
-    const isWord = beginsWithWord.test(this.behind);
-    if (isWord && endsInWord.test(before)) return `${before}${caretSigns} ${this.behind}`;
-    if (!endsOpen.test(before)) return before + caretSigns + behind;
-    return (isWord ? before.replace(lastSpace, ' ') : before) + caretSigns + this.behind;
+  private partBehind(before: string): string {
+    const { behind } = this;
+    if (beginsWithWord(behind) && endsInWord.test(before)) return `${before}${caretSigns} ${withoutSpace(behind)}`;
+    if (beginsWithWord(behind) && endsOpen.test(before)) return before.replace(lastSpace, ' ') + caretSigns + withoutSpace(behind);
+    return before + caretSigns + behind;
   }
 
-  /** Whether the caret still stands before the same words. */
+  /** Whether the caret still stands before the same words, and the user has not joined their own to them with Delete. */
   private holds(written: string): boolean {
-    return this.isWatched && written.includes(caretSigns) && withoutSpace(aroundCaret(written)[1]) === this.behind;
+    if (!this.isWatched || !written.includes(caretSigns)) return false;
+    const [before, behind] = aroundCaret(written);
+    return behind === this.behind || (withoutSpace(behind) === withoutSpace(this.behind) && !endsInWord.test(before));
   }
 }

@@ -285,9 +285,9 @@ export class TextEditor {
   private replay({ key, shiftKey, ctrlKey, metaKey }: KeyboardEvent): boolean {
     const isReplay = this.isShared && (ctrlKey || metaKey) && /^[zy]$/i.test(key);
     if (!isReplay) return false;
-    const { field, history, range, writing } = this;
+    const { field, gap, history, range, writing } = this;
     const present = this.readWithCaret();
-    const text = shiftKey || /y/i.test(key) ? history.redo(present) : history.undo(present);
+    const text = shiftKey || /y/i.test(key) ? history.redo(present, gap.isWatched) : history.undo(present, gap.isWatched);
     if (text === undefined) return true;
     writing.write(text);
     takeCaret(field, range);

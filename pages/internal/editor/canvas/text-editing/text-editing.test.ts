@@ -405,6 +405,20 @@ test.each(['QZ_Text', 'QZ_Note2', 'QZ_DataGrid'])('one space parts the words of 
   expect(written.text).toBe('Plan by Ada now');
 });
 
+test.each([
+  ['in the middle of a text', ' ab{Control>}z{/Control}c', 'Our plan forc spring'],
+  ['and the space behind it', 'ab {Control>}z{/Control}c', 'Our plan forc spring'],
+  ['and does it again', ' ab{Control>}z{/Control}{Control>}y{/Control}c', 'Our plan for abc spring'],
+])('whoever takes back a word %s, elsewhere than a co-editor writes, goes on where they were', async (_, keys, result) => {
+  await press('plan for spring');
+  await expect.poll(() => text.text).toBe('plan for spring');
+  text.e2xml.setProperty('text', 'Our plan for spring');
+  await new Promise((resolve) => setTimeout(resolve, 550));
+  editor.followWriting();
+  await press(`{End}${'{ArrowLeft}'.repeat(7)}${keys}{Escape}`);
+  expect(text.text).toBe(result);
+});
+
 test('whoever takes back one word after the other leaves those of a co-editor whole', async () => {
   await press(' ');
   await expect.poll(() => text.text).not.toContain('Hello');
