@@ -42,22 +42,22 @@ export class WritingHistory {
     const step = this.steps.pop();
     if (!step) return undefined;
     this.undone.push(step);
-    return isBesideOthers ? mergeWords(step.after, step.before, present) : replayed(step.after, step.before, present);
+    return replayed(step.after, step.before, present, isBesideOthers);
   }
 
   redo(present: string, isBesideOthers: boolean): string | undefined {
     const step = this.undone.pop();
     if (!step) return undefined;
     this.steps.push(step);
-    return isBesideOthers ? mergeWords(step.before, step.after, present) : replayed(step.before, step.after, present);
+    return replayed(step.before, step.after, present, isBesideOthers);
   }
 }
 
 /** The caret of `present` stays before what follows it, wherever that is as it was. The browser may write a space there as a fixed one. */
-function replayed(from: string, to: string, present: string): string {
+function replayed(from: string, to: string, present: string, isBesideOthers: boolean): string {
   const text = mergeWords(from, to, withoutCaret(present));
   const [, behind] = present.split(caretSigns);
-  const rest = behind === undefined ? [] : [behind, behind.replace(/^&nbsp;/, ' '), behind.replace(/^ /, '&nbsp;')];
+  const rest = behind === undefined || isBesideOthers ? [] : [behind, behind.replace(/^&nbsp;/, ' '), behind.replace(/^ /, '&nbsp;')];
   const found = rest.find((each) => text.endsWith(each));
   return found === undefined ? mergeWords(from, to, present) : text.slice(0, text.length - found.length) + caretSigns + found;
 }
