@@ -6,6 +6,7 @@ import type { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareM
 import type { QZ_LogManager } from '#contract/managers/QZ_LogManager.ts';
 import type { QZ_LogSharedManager } from '#contract/managers/QZ_LogSharedManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import type { QZ_TeamManager } from '#contract/managers/QZ_TeamManager.ts';
 import type { QZ_UserManager } from '#contract/managers/QZ_UserManager.ts';
 import { type Notice, noticePath } from '#contract/notices/channel.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
@@ -125,6 +126,18 @@ test('whoever is invited hears when whoever has invited them may do so no more',
   await members.updateCollaborator(ada, 's', grace.username, 'Editor');
   expect(await hears()).toMatchObject([{ cmd: 'invited' }]);
   expect(await service.manager<QZ_UserManager>('QZ_UserManager', stranger).countInvitations(stranger)).toBe(0);
+});
+
+test('a team hears who takes a seat that it has offered, and nothing of one that it has not', async () => {
+  const { service, ada, grace, eve, members, connect } = await start();
+  const owner = await connect(ada);
+  const accept = (user: UserRecord) => service.manager<QZ_TeamManager>('QZ_TeamManager', user).answerSeat(user, ada.company, true);
+  await accept(eve);
+  expect(await owner.hears()).toEqual([]);
+  await members.updateCollaborator(ada, 's', grace.username, 'Editor');
+  await owner.hears();
+  await accept(grace);
+  expect(await owner.hears()).toMatchObject([{ cmd: 'team_joined' }]);
 });
 
 test('whoever joins by a change of rights, which is tried first, shows once', async () => {

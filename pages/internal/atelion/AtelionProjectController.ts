@@ -204,7 +204,8 @@ export class AtelionProjectController {
     for (const [index, project] of space.projects.entries()) project.sort = index + 1;
     main.redraw();
     try {
-      await changes.save(QZ_AtelionManager.updateProjectSort(QZ_UserSession.getUser(), space.projects, space.id, space.clientid));
+      const order = space.projects.map(({ id, sort }) => ({ id, sort }));
+      await changes.save(QZ_AtelionManager.updateProjectSort(QZ_UserSession.getUser(), order, space.id, space.clientid));
       const collaborators = this.atelion.getRTCCollaboratorList(space);
       const sort = space.projects.findIndex(({ id }) => id === moved.id);
       main.dashboardRtcController.atelionProjectSync('atelionproject_sort', { space, project: moved, sort, collaborators });

@@ -68,6 +68,29 @@ test('an order that changes again while the one before is on its way follows tha
   await second;
 });
 
+test('what still waits for its turn when the page goes is sent at once, so that it arrives', async () => {
+  const labels = remote<{ add(label: string): Promise<void>; update(label: string): Promise<void> }>('QZ_LabelManager');
+  const posts: { sent: unknown[]; keepalive: boolean }[] = [];
+  let answerFirst = () => {};
+  vi.stubGlobal('fetch', async (_address: string, { body, keepalive = false }: { body: URLSearchParams; keepalive?: boolean }) => {
+    const sent = [0, 1].flatMap((index) => body.get(`c${index}-param0`) ?? []).map((text) => decodeValue(text));
+    if (posts.push({ sent, keepalive }) === 1) await new Promise<void>((resolve) => (answerFirst = resolve));
+    return new Response(encodeValue(sent.map((_, index) => ({ id: String(index), result: null }))));
+  });
+  const made = labels.add('a');
+  await expect.poll(() => posts).toHaveLength(1);
+  const later = [labels.update('b'), labels.update('c')];
+  await Promise.resolve();
+  dispatchEvent(new Event('pagehide'));
+  await Promise.all(later);
+  answerFirst();
+  await made;
+  expect(posts).toEqual([
+    { sent: ['a'], keepalive: false },
+    { sent: ['b', 'c'], keepalive: true },
+  ]);
+});
+
 test('after a post that failed the next call still goes out', async () => {
   const posts = answerWith();
   await expect(clock.add(null, day, 1)).rejects.toThrow('Incomplete reply from server');

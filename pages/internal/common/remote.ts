@@ -11,7 +11,6 @@ import {
   writeBatch,
 } from '#contract/remote-call.ts';
 import { storesWhole, storesWords } from '#contract/storing-calls.ts';
-import { taskQueue } from '#contract/task-queue.ts';
 import { isAnythingKept, wasStored } from './kept/typing.ts';
 import { QZ_Global } from './QZ_Global.ts';
 import { QZ_UserSession } from './QZ_UserSession.ts';
@@ -35,23 +34,25 @@ export class Unanswered extends Error {
 export class Refused extends Error {}
 
 let waiting: WaitingCall[] = [];
+let isDue = false;
+/** The managers to which a whole list is on its way: the next one follows it. */
+const storing = new Set<string>();
+/** In characters: the browser sends no more for a page that has gone. */
+const mostAtEnd = 60_000;
 
 /**
  * The page's side of one manager of the service. Calls of the same tick travel as one batch, and those that store a whole list in turn; a
  * failed call rejects.
  */
 export function remote<Manager extends object>(manager: string): Manager {
-  const inTurn = taskQueue();
-  const send = (method: string, values: string[]) =>
+  const call = (method: string, given: unknown[]) =>
     new Promise((resolve, reject) => {
-      const calls = waiting.push({ manager, method, values, resolve, reject });
-      if (calls === 1) queueMicrotask(sendWaiting);
+      // As they are now: the caller may go on changing them.
+      const values = given.map((value) => encodeValue(value));
+      waiting.push({ manager, method, values, resolve, reject });
+      if (!isDue) queueMicrotask(sendWaiting);
+      isDue = true;
     });
-  const call = (method: string, given: unknown[]) => {
-    // As they are now: the caller may go on changing them.
-    const values = given.map((value) => encodeValue(value));
-    return storesWhole(manager, method) ? inTurn(() => send(method, values)) : send(method, values);
-  };
   return new Proxy({} as Record<string, unknown>, {
     get(methods, name: string) {
       methods[name] ??= (...values: unknown[]) => call(name, values);
@@ -107,15 +108,27 @@ export async function uploadFile(path: string, fields: Record<string, string>, f
 }
 
 async function sendWaiting(): Promise<void> {
-  const calls = waiting;
-  waiting = [];
+  isDue = false;
+  const isWhole = ({ manager, method }: WaitingCall) => storesWhole(manager, method);
+  const mustWait = (call: WaitingCall) => isWhole(call) && storing.has(call.manager);
+  const calls = waiting.filter((call) => !mustWait(call));
+  waiting = waiting.filter(mustWait);
+  const managers = new Set(calls.filter(isWhole).map(({ manager }) => manager));
+  for (const manager of managers) storing.add(manager);
   while (calls.length > 0) await sendBatch(calls.splice(0, mostCalls));
+  for (const manager of managers) storing.delete(manager);
+  if (managers.size > 0) await sendWaiting();
 }
 
-async function sendBatch(calls: WaitingCall[]): Promise<void> {
+// What still waits for its turn when the page goes would be lost with it.
+addEventListener('pagehide', () => {
+  if (waiting.length > 0) void sendBatch(waiting.splice(0, mostCalls), true);
+});
+
+async function sendBatch(calls: WaitingCall[], isAtEnd = false): Promise<void> {
   // The form of a large page is long in the making, as the text was.
-  if (calls.some(({ values }) => values.some(({ length }) => length > 100_000))) await giveWay();
-  const replies = await post(calls).catch((): CallReply[] => []);
+  if (!isAtEnd && calls.some(({ values }) => values.some(({ length }) => length > 100_000))) await giveWay();
+  const replies = await post(calls, isAtEnd).catch((): CallReply[] => []);
   for (const [index, call] of calls.entries()) {
     const reply = replies.find(({ id }) => id === String(index));
     if (reply && 'result' in reply) {
@@ -138,13 +151,14 @@ function tellStored(place: string, name: string, values: readonly string[]): voi
 }
 
 /** The address names the first call only; the form carries them all. */
-async function post(calls: WaitingCall[]): Promise<CallReply[]> {
+async function post(calls: WaitingCall[], isAtEnd: boolean): Promise<CallReply[]> {
   const refused = calls.map((_call, index) => ({ id: String(index), error: 'This is too large for the service.' }));
   // Encoding values as large as these may take more memory than a window has, which would end it.
   if (calls.some(({ values }) => values.some(({ length }) => length > largestBatch))) return refused;
   const [first] = calls as [WaitingCall];
   const body = writeBatch(calls, location.pathname + location.search);
-  const response = await fetchFromService(callPath(first.manager, first.method), { method: 'POST', body });
+  const keepalive = isAtEnd && body.toString().length < mostAtEnd;
+  const response = await fetchFromService(callPath(first.manager, first.method), { method: 'POST', body, keepalive });
   if (response.status === 413) return refused;
   return response.ok ? (decodeValue(await response.text()) as CallReply[]) : [];
 }

@@ -123,9 +123,9 @@ export class TeamMembers {
   answerSeat(user: UserRow, company: string, isAccepted: boolean): void {
     if (!isConfirmed(user)) throw new Refusal('Nobody has confirmed your address yet.');
     const { database, notices } = this.service;
-    if (isAccepted) database.run('UPDATE spaceMembers SET hasSeat = 1 WHERE userid = ? AND seat = ?', user.username, company);
-    else database.run('UPDATE spaceMembers SET hasSeat = 0, seat = NULL WHERE userid = ? AND seat = ?', user.username, company);
-    if (isAccepted) for (const mate of this.teamOf(company)) notices.tell(mate, () => ({ cmd: 'team_joined', sessionID: '' }));
+    if (!isAccepted) database.run('UPDATE spaceMembers SET hasSeat = 0, seat = NULL WHERE userid = ? AND seat = ?', user.username, company);
+    else if (database.run('UPDATE spaceMembers SET hasSeat = 1 WHERE userid = ? AND seat = ?', user.username, company))
+      for (const mate of this.teamOf(company)) notices.tell(mate, () => ({ cmd: 'team_joined', sessionID: '' }));
   }
 }
 
