@@ -24,7 +24,9 @@ export function copyWords(event: ClipboardEvent, field: HTMLElement): void {
   const css = getComputedStyle(field);
   for (const name of look) whole.style.setProperty(name, css.getPropertyValue(name));
   whole.append(words);
-  event.clipboardData.setData('text/plain', selection.toString());
+  const plain = selection.toString();
+  keepEdges(whole, plain);
+  event.clipboardData.setData('text/plain', plain.replaceAll('\u00a0', ' '));
   if (field.contentEditable === 'true') event.clipboardData.setData('text/html', whole.outerHTML);
   if (event.type === 'cut') document.execCommand('delete');
 }
@@ -32,3 +34,31 @@ export function copyWords(event: ClipboardEvent, field: HTMLElement): void {
 /** Words out of a line or an item are no line: only what marks letters goes with them, and the list of several items. */
 const isKept = (around: HTMLElement, common: Node) =>
   getComputedStyle(around).display === 'inline' || (around === common && around.matches('ul, ol'));
+
+/** A space at an edge, or the end of a line there, would be lost where the words are pasted. The browser knows them in this form. */
+function keepEdges(whole: HTMLElement, words: string): void {
+  const isAfterLine = removeEmpty(whole, 'firstChild') && words.startsWith('\n');
+  const isBeforeLine = removeEmpty(whole, 'lastChild') && words.endsWith('\n');
+  const [first, last] = [edgeOf(whole, 'firstChild'), edgeOf(whole, 'lastChild')];
+  if (first instanceof Text) first.data = first.data.replace(/^ /, '\u00a0');
+  if (last instanceof Text) last.data = last.data.replace(/ $/, '\u00a0');
+  const lineEnd = () => Object.assign(document.createElement('br'), { className: 'Apple-interchange-newline' });
+  if (isAfterLine) whole.prepend(lineEnd());
+  if (isBeforeLine) whole.append(lineEnd());
+}
+
+type Side = 'firstChild' | 'lastChild';
+
+function edgeOf(node: Node, side: Side): Node {
+  const child = node[side];
+  return child ? edgeOf(child, side) : node;
+}
+
+/** What is selected up to the first letter of a line, or from behind its last one, brings that line without a word. Answers whether one was there. */
+function removeEmpty(whole: HTMLElement, side: Side): boolean {
+  const edge = edgeOf(whole, side);
+  if (edge === whole || edge.textContent || !/^(#text|div|p|ul|ol|li|h\d|span|a|b|strong|i|em|u|s)$/i.test(edge.nodeName)) return false;
+  edge.parentNode?.removeChild(edge);
+  removeEmpty(whole, side);
+  return true;
+}

@@ -10,6 +10,7 @@ import { EditorWindow } from '../../window/EditorWindow.ts';
 import { EditorController } from '../EditorController.ts';
 import { showLoadedPages } from '../project/loading.ts';
 import type { WritableEditor } from '../WritableEditor.ts';
+import { plainTextOf } from './writing-field.ts';
 
 let editor: WritableEditor;
 let text: QZ_Text;
@@ -174,6 +175,18 @@ test('what is cut is on the clipboard and no longer in the text', async () => {
   expect(document.querySelector('.editor-text')?.textContent.trim()).toBe('world');
   await press('{End}{Control>}v{/Control}{Escape}');
   expect(text.text.replace('&nbsp;', ' ').trim()).toBe('worldHello');
+});
+
+test.each([
+  ['a word with the space behind it', 'one two', '{Home}{Shift>}{ArrowRight}{ArrowRight}{ArrowRight}{ArrowRight}', 'one twoone !'],
+  ['a space', 'one two', '{Home}{ArrowRight}{ArrowRight}{ArrowRight}{Shift>}{ArrowRight}', 'one two !'],
+  ['a whole line', 'one<div>two</div>', '{Control>}{Home}{/Control}{Shift>}{ArrowDown}', 'one\ntwoone\n!'],
+  ['a line from the end of the one before', 'one<div>two</div>', '{Control>}{Home}{/Control}{End}{Shift>}{ArrowDown}', 'one\ntwo\ntwo!'],
+])('%s is pasted as it was copied', async (_, words, keys, gives) => {
+  const field = document.querySelector('.editor-text') as HTMLElement;
+  field.innerHTML = words;
+  await press(`${keys}{/Shift}{Control>}c{End}v{/Control}!`);
+  expect(plainTextOf(field).replaceAll('\u00a0', ' ')).toBe(gives);
 });
 
 /** Draws its text among other things. */
