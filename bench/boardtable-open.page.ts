@@ -20,13 +20,14 @@ const tables = Array.from({ length: count }, (_, index) => {
   const table = tableFromGrid([names, ...rows]);
   for (const row of table.rows.slice(0, 5))
     boardTableChanges.setcellstyle(table, { rowId: row.id, fieldId: table.cols[0]?.id ?? '', style: { b: 1 } });
-  const place = `x="${(index % 10) * 1300}" y="${Math.floor(index / 10) * 2400}" w="1200" h="2200"`;
+  const place = `x="${(index % 10) * 650}" y="${Math.floor(index / 10) * 2400}" w="600" h="2200"`;
   return `<component type="QZ_BoardTable_ID" eid="t${index}" cid="t${index}" ${place}><settings><property name="tableData" type="String">${JSON.stringify(table)}</property></settings></component>`;
 });
 const text = `<component type="Page" w="0" h="0"><settings></settings><children>${tables.join('')}</children></component>`;
 
 const editor = await openEditor();
-editor.SCALE = 0.1;
+// From farther off strokes stand for the cells.
+editor.SCALE = 0.2;
 
 async function open(): Promise<void> {
   await editor.show(text);

@@ -185,11 +185,17 @@ export abstract class Enterable extends QZ_Component {
     return this.distantLook !== undefined && !this.wasFilled && isIllegible(this) && !this.presence.isInUse;
   }
 
+  /** The next zoom looks whether somebody can read it then, however little else that changes. */
+  private awaitZoom(): void {
+    if (this.isDrawnAfar && this.onPage) this.onPage.hasDrawnAfar = true;
+  }
+
   private drawInside(): void {
     this.isStale = false;
     const distant = this.mayBeDrawnAfar ? this.distantLook?.() : undefined;
     this.isDrawnAfar = distant !== undefined;
     this.wasFilled = !this.isDrawnAfar;
+    this.awaitZoom();
     this.drawnScale = globalThis.qz_main?.editorController?.SCALE;
     const focused = focusedElement() as HTMLElement | null;
     const held = focused !== this.ground && this.root.contains(focused) ? focused : null;
@@ -223,7 +229,8 @@ export abstract class Enterable extends QZ_Component {
     // The browser would lay out all of it anew as it comes back.
     if (!this.isDrawn && !this.isDrawnAfar && this.mayBeDrawnAfar) this.drawnSize = '';
     super.renderIfNear();
-    if (!this.isDrawn) this.wasFilled = false;
+    if (this.isDrawn) this.awaitZoom();
+    else this.wasFilled = false;
     this.sharpenSoon();
   }
 

@@ -1,5 +1,6 @@
 import '#styles/index.css';
 import { expect, test } from 'vitest';
+import { type Box, holds } from '#common/utils/geometry.ts';
 import { tableForm, tableFromGrid } from '#contract/powerups/boardtable.ts';
 import { mindMapForm } from '#contract/powerups/mind-map.ts';
 import { toggleLetters } from '../../canvas/edit/styling.ts';
@@ -25,12 +26,13 @@ type Kind = PowerUp & { fontSize: number };
 async function open(type: string, property: string, data: string, others = '') {
   const opened = await openPowerUp<Kind>(others + storedPowerUp(type, property, data));
   const { editor, powerUp } = opened;
-  const leave = async () => {
+  const leave = async (scale = 0.1) => {
     editor.zoomTo(1);
     editor.canvas.holder.scrollTo({ top: 0, left: 0, behavior: 'instant' });
     powerUp.y = 30_000;
     await expect.poll(() => powerUp.isDrawn).toBe(false);
-    editor.zoomTo(0.1);
+    editor.zoomTo(scale);
+    await expect.poll(() => holds(editor.page?.drawnArea as Box, editor.areaAround(499))).toBe(true);
     powerUp.y = 60;
     await expect.poll(() => powerUp.isDrawn).toBe(true);
   };
@@ -54,7 +56,9 @@ test.each([
     expect([drawn?.width, drawn?.height].map((length) => Math.round(length ?? 0))).toEqual(
       [box?.width, box?.height].map((length) => Math.round(length ?? 0)),
     );
-    editor.zoomTo(1);
+    // The least step shows hardly less of the page.
+    await leave(0.19);
+    editor.zoomTo(0.2);
     await expect.poll(look).toBe('words');
     await leave();
     powerUp.openEditor();

@@ -1,7 +1,7 @@
 import { type SVGTemplateResult, svg } from 'lit';
 
-/** The width of a letter, in heights of the letters. */
-const letterWidth = 0.52;
+/** How wide a letter of a text is on average, in heights of the letters. */
+const letterWidth = 0.45;
 
 /** Letters that are as wide as high, as those of Japanese, Chinese and Korean. */
 const wideLetters = /[\u1100-\u115f\u2e80-\ud7a3\uf900-\ufaff\uff01-\uff60]/g;
