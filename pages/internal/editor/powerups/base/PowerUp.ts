@@ -139,7 +139,7 @@ export abstract class PowerUp<Document = unknown, Table extends DocumentChanges<
   /** It takes its size, and no edit has to find that. */
   private isFitting = false;
   /** What its size was last right for. */
-  private fitted: { readonly data: string; readonly height: number } | undefined;
+  private fitted: (Readonly<ContentSize> & { readonly data: string }) | undefined;
 
   /** The handles, of which there are none while the component fits its content. */
   override get resizes(): Resizes {
@@ -335,7 +335,7 @@ export abstract class PowerUp<Document = unknown, Table extends DocumentChanges<
     } finally {
       this.isFitting = false;
     }
-    this.fitted = { data: this.data, height: this.height };
+    this.fitted = { data: this.data, width: this.width, height: this.height };
     this.showAfar();
   }
 
@@ -360,9 +360,9 @@ export abstract class PowerUp<Document = unknown, Table extends DocumentChanges<
 
   /** Two people who change it at once each find a size for their own text, and the merged one may need another: also out of sight. */
   override renderIfNear(): void {
-    const { data, height, fitted } = this;
+    const { data, width, height, fitted } = this;
     const isRewritten = fitted !== undefined && fitted.data !== data;
-    const isResized = fitted !== undefined && fitted.height !== height;
+    const isResized = fitted !== undefined && (fitted.width !== width || fitted.height !== height);
     const isChanged = isRewritten || (isResized && !this.isDrawnAfar);
     if (isChanged) this.fill();
     else if (isResized && this.measure && this.isFitted) fitInTurns(this);
@@ -370,7 +370,7 @@ export abstract class PowerUp<Document = unknown, Table extends DocumentChanges<
       this.renderNow();
       this.takeSize(this.neededSize ?? {});
     }
-    this.fitted = { data, height: this.height };
+    this.fitted = { data, width: this.width, height: this.height };
     super.renderIfNear();
   }
 

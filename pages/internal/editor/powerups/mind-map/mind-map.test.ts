@@ -211,3 +211,11 @@ test('the map is placed anew when its letters have come', async () => {
   await expect.poll(() => document.fonts.check('16px Late')).toBe(true);
   await expect.poll(() => map.placed?.topics.get('Bees')?.width).toBe(map.nodeElement('Bees')?.offsetWidth);
 });
+
+test('a width that a co-editor has found for their own words gives way to that of all words', async () => {
+  const { map } = await open();
+  const { esize } = map;
+  // Theirs comes after the words themselves, and no step of the user takes it along.
+  map.esize = { ...esize, width: esize.width + 124 };
+  await expect.poll(() => map.esize).toEqual(esize);
+});
