@@ -3,6 +3,8 @@ import type { QZ_Component } from './QZ_Component.ts';
 
 /** From so many components on, a layer has parts; and about how many lie in each. */
 const [many, inEach] = [5000, 500];
+/** How many elements come to their parts in one frame: a large table has thousands, which the browser lays out anew. */
+const elementsAtOnce = 1500;
 
 export interface LayerPart {
   readonly element: HTMLElement;
@@ -36,9 +38,14 @@ export class LayerParts {
   }
 
   private async gather(order: readonly QZ_Component[]): Promise<void> {
-    for (const part of [...this.parts]) {
-      await afterPaint();
-      for (const component of order) if (component.layerPart === part) component.lieInLayer();
+    let left = 0;
+    for (const component of [...order]) {
+      if (left <= 0) {
+        await afterPaint();
+        left = elementsAtOnce;
+      }
+      component.lieInLayer();
+      left -= 1 + component.elementCount;
     }
   }
 

@@ -512,6 +512,11 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
     return this.canvasElement !== null;
   }
 
+  /** How many elements its own has in it; none while it is not drawn. */
+  get elementCount(): number {
+    return this.isDrawn ? (this.canvasElement?.getElementsByTagName('*').length ?? 0) : 0;
+  }
+
   /** Comes into the layer of its page. Far from the view it needs no element yet. */
   enter(layer: HTMLElement): void {
     this.hasLeft = false;
