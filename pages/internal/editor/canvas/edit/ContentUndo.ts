@@ -50,13 +50,14 @@ export class ContentUndo implements QZ_UndoDAO {
    * Has the open page read other content as if that came from where it is kept: in portions, between which the user is answered. Comments stay
    * on top, and co-editors fetch the page anew. False when the user has gone to another page meanwhile.
    */
-  static async renew(editor: EditorController, page: QZ_Page, source: QZ_Page): Promise<boolean> {
+  static async renew(editor: EditorController, page: QZ_Page, source: QZ_Page, leave?: (replaced: string) => void): Promise<boolean> {
     try {
       const exchanging = exchange(
         editor,
         page,
         () => contentOf(source),
         () => pinsOn(page),
+        leave,
       );
       editor.editManager.expect(exchanging);
       const replaced = await exchanging;
@@ -126,6 +127,7 @@ async function exchange(
   page: QZ_Page,
   content: () => Promise<Content>,
   whatStays: () => readonly QZ_Component[],
+  leave?: (replaced: string) => void,
 ): Promise<Replaced | undefined> {
   if (editor.page !== page) return undefined;
   editor.pageloaded = false;
@@ -140,6 +142,7 @@ async function exchange(
   await editor.whenRead(page);
   if (editor.page !== page) return undefined;
   const before = formOf(page);
+  leave?.(before);
   const { updateDate, ...saved } = page.pagedata;
   const staying = whatStays();
   // What others had added before an undo is in the text of its redo, too.

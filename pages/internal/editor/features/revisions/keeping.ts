@@ -54,7 +54,7 @@ export const keepingOperations = {
     }
   },
 
-  async keep(page: QZ_Page, note: string, auto: boolean): Promise<QZ_Revision> {
+  async keep(page: QZ_Page, note: string, auto: boolean, text = formOf(page)): Promise<QZ_Revision> {
     const { projectObj, store } = this.editor;
     const place = { id: guidGenerator(), pageid: page.eid, projectid: projectObj?.id, company: projectObj?.company };
     const revision = Object.assign(new QZ_Revision(), place, {
@@ -65,7 +65,7 @@ export const keepingOperations = {
     });
     page.revisionChanged = this.revisionChanged = false;
     try {
-      await store?.revisions?.add(revision, formOf(page));
+      await store?.revisions?.add(revision, text);
     } catch (error) {
       page.revisionChanged = true;
       throw error;

@@ -83,6 +83,24 @@ function pageOfMany(length: number): string {
   return `<component type="Page"><settings></settings><children>${shapes.join('')}</children></component>`;
 }
 
+test.each([
+  ['a small page', ''],
+  ['a large one', largePage],
+])('what others do to %s after it was kept, and before a revision takes its place, is kept too', async (_size, page) => {
+  const { editor, revisions, kept, kinds } = await open(page);
+  const add = vi.spyOn(editor.store?.revisions as RevisionStore, 'add');
+  const keep = add.getMockImplementation() ?? (async () => {});
+  add.mockImplementationOnce(async (revision, text) => {
+    await keep(revision, text);
+    await editor.createComponent('QZ_Circle2', 0, 0);
+  });
+  await revisions.restoreRevision();
+  expect(kinds()).not.toContain('QZ_Circle2');
+  expect([...kept.values()].filter(({ text }) => text.includes('QZ_Circle2')).map(({ revision }) => revision.note)).toEqual([
+    'Before a revision was restored',
+  ]);
+});
+
 test('a large page gets its layers back in their order, with the comments on top, and its undo and redo do so too', async () => {
   const { editor, revisions } = await open(largePage);
   const order = () => editor.pageloaded && editor.page?.childComponents.data.map(({ cid }) => cid).join(' ');

@@ -9,7 +9,7 @@ import { readVersion } from '../../canvas/project/versions.ts';
 import { admitsDrawing } from '../../generating/obstacle.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { isReadable } from '../../model/saved/load-page.ts';
-import { isAsWritten, keepForm, writeAhead } from '../../model/saved/written-page.ts';
+import { formOf, isAsWritten, keepForm, writeAhead } from '../../model/saved/written-page.ts';
 import type { RevisionController } from './RevisionController.ts';
 import { RevisionPreview } from './RevisionPreview.ts';
 
@@ -50,8 +50,12 @@ export const usingOperations = {
     editor.putToolsDown();
     await writeAhead(page);
     // As if made by hand: automatic ones give way to newer ones.
-    await this.keep(page, noteBefore, false);
-    const lost = await editor.editManager.replaceContent(page.eid, earlier);
+    const kept = formOf(page);
+    await this.keep(page, noteBefore, false, kept);
+    const lost = await editor.editManager.replaceContent(page.eid, earlier, (replaced) => {
+      // Others have gone on until then.
+      if (replaced !== kept) this.keep(page, noteBefore, false, replaced).catch(tellProblem);
+    });
     const restored = 'The revision is restored';
     if (lost) notice(`${restored}. ${counted(lost, 'comment')} on what it does not have: see “${noteBefore}”.`, { time: 10_000 });
     else if (lost === 0) display_ActionIndicator(restored);
