@@ -28,7 +28,7 @@ export function userOf(handshakeName: string): string {
  * The rule by which a window joins what several write at once. Count it up with whatever has two windows of different versions come to other
  * texts: they then give each other the text as it stands.
  */
-export const mergeRule = 6;
+export const mergeRule = 7;
 
 /** The people in the room, told to all whenever that changes. */
 export interface RoomPresence {

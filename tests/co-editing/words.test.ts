@@ -70,6 +70,16 @@ class Writer {
     }
   }
 
+  /** Takes the last word back; where others have written meanwhile, it is several steps. */
+  async takeBack(): Promise<void> {
+    const word = this.typed.pop() ?? '';
+    for (let steps = 0; steps < word.length; steps++) {
+      const text = await this.page.evaluate(() => hands.main.editorController.textEditor?.written ?? '');
+      if (!wordsOf(text).some((part) => part.startsWith(this.name) && word.startsWith(part))) return;
+      await this.page.keyboard.press('Control+z');
+    }
+  }
+
   /** Opens a document in one of its views. */
   async beginDocument(view: 'written' | 'source' | 'rich'): Promise<void> {
     await this.begin(view === 'rich' ? 'd' : 'm');
@@ -102,14 +112,14 @@ class Writer {
     return this.page.evaluate(look, this.typed.at(-1) ?? '');
   }
 
-  /**
-   * The words that a text lacks. Another writer may begin between the blank and the word that follows it: then the words of both stand side
-   * by side.
-   */
+  /** The words that a text lacks, or has only as a part of others. */
   missingIn(text: string): string[] {
-    return this.typed.filter((word) => !text.includes(word));
+    const words = new Set(wordsOf(text));
+    return this.typed.filter((word) => !words.has(word));
   }
 }
+
+const wordsOf = (text: string): string[] => text.match(/[\p{L}\p{N}]+/gu) ?? [];
 
 async function start(drawingType: string, isOnOneNote = true) {
   const windows = await Windows.start(stage, { drawingType });
@@ -156,6 +166,25 @@ async function expectAllWords(windows: Windows, writers: readonly Writer[]): Pro
 test.for(['wireframe', 'mindcove'])('two who write into one note of a %s keep all their words', async (drawingType) => {
   const { windows, writers } = await start(drawingType);
   await Promise.all(writers.map((writer) => writer.write(25)));
+  await expectAllWords(windows, writers);
+});
+
+test('two who write at the same place of a note, take words back and type on at once leave all others whole', async () => {
+  const { windows, writers } = await start('mindcove');
+  // Until others write there as well, the browser takes back more than a word.
+  await Promise.all(writers.map((writer) => writer.write(2)));
+  for (const [index, { page }] of writers.entries())
+    await page.locator('.editor-text', { hasText: `${writers[1 - index]?.name}1x` }).waitFor();
+  const writeAndTakeBack = async (writer: Writer, index: number) => {
+    for (let time = index; time < 12 + index; time++) {
+      await rest(750);
+      await writer.write(1);
+      if (time % 3 > 0) continue;
+      await writer.takeBack();
+      await writer.write(1);
+    }
+  };
+  await Promise.all(writers.map(writeAndTakeBack));
   await expectAllWords(windows, writers);
 });
 
@@ -238,6 +267,21 @@ test('whoever rests behind a Korean syllable of a note sees what others write', 
   await keyboard.send('Input.insertText', { text: '글' });
   await expectAllWords(windows, writers);
   expect((await windows.states())[0]?.[0]).toContain('한글');
+});
+
+test('a Korean word that is begun where somebody else has just begun another becomes no part of that', async () => {
+  const { windows, writers } = await start('mindcove');
+  const [ada, grace] = writers;
+  await ada.page.keyboard.type(' ');
+  await grace.page.waitForFunction(() => /\s$/.test(hands.main.editorController.textEditor?.field.textContent ?? ''));
+  await grace.page.keyboard.press('Control+End');
+  await grace.page.keyboard.type('for');
+  await ada.page.locator('.editor-text', { hasText: 'for' }).waitFor();
+  const keyboard = await ada.page.context().newCDPSession(ada.page);
+  for (const text of ['ㅎ', '하', '한']) await composeIn(keyboard, text);
+  await keyboard.send('Input.insertText', { text: '한' });
+  await expectAllWords(windows, writers);
+  expect((await windows.states())[0]?.[0]?.match(/>(Plan:[^<]*)</)?.[1]).toBe('Plan: 한 for');
 });
 
 test('what somebody deletes while another writes in it comes back with all words when the writer says so', async () => {

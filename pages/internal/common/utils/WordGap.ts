@@ -1,86 +1,103 @@
-import { caretSigns, spacedLetter } from './word-hunks.ts';
+import { caretSigns, hunksBetween, spacedLetter } from './word-hunks.ts';
 
 /** In a JSON text a line feed is written with a letter. */
-const hasBegunWord = new RegExp(String.raw`(?<!\\)${spacedLetter}${caretSigns}`, 'u');
-const beginsWithWord = new RegExp(`^${spacedLetter}`, 'u');
+const endsInWord = new RegExp(String.raw`(?<!\\)${spacedLetter}$`, 'u');
 /** The browser may write a typed space as a fixed one. */
 const space = '(?:&nbsp;|[ \\u00a0])';
-const endsInSpace = new RegExp(`${space}$`);
-const firstSpace = new RegExp(`^${space}`);
+const fixedSpace = /&nbsp;|\u00a0/g;
+const firstSpaces = new RegExp(`^${space}+`);
+const lastSpace = new RegExp(`${space}$`);
+const beginsWithLetter = new RegExp(`^${spacedLetter}`, 'u');
+const beginsWithOneSpace = new RegExp(`^ ${spacedLetter}`, 'u');
+const beginsWithWord = new RegExp(`^${space}*${spacedLetter}`, 'u');
+/** Where no word needs a space before it: behind another one, or at the beginning of a line. */
+const endsOpen = new RegExp(String.raw`(?:^|${space}|\n|\\n|<(?:br|div|li|p|h\d)\b[^<>]*>)$`);
 
-const beforeCaret = (text: string) => text.slice(0, text.indexOf(caretSigns));
-const behindCaret = (text: string) => text.slice(text.indexOf(caretSigns) + caretSigns.length);
-const withoutSpace = (text: string) => text.replace(firstSpace, '');
+const withoutSpaces = (text: string) => text.replace(firstSpaces, '');
 
-const withOneSpace = (before: string, behind: string): [string, string] =>
-  endsInSpace.test(before) ? [before.replace(endsInSpace, ' '), withoutSpace(behind)] : [before, ` ${withoutSpace(behind)}`];
+/** Far enough to tell whether the first word has come before the others or is one of them, however long the text. */
+const near = 300;
+
+function beginsWithNewWord(before: string, after: string): boolean {
+  if (!beginsWithWord.test(after)) return false;
+  if (!beginsWithWord.test(before)) return true;
+  const grown = Math.max(after.length - before.length, 0);
+  const [first] = hunksBetween(withoutSpaces(before).slice(0, near), withoutSpaces(after).slice(0, near + grown));
+  return first?.whole.end === 0;
+}
+
+function aroundCaret(text: string): [before: string, behind: string] {
+  const place = text.indexOf(caretSigns);
+  if (place < 0) return [text, ''];
+  const behind = text.slice(place + caretSigns.length);
+  return [text.slice(0, place), behind.replace(firstSpaces, (spaces) => spaces.replaceAll(fixedSpace, ' '))];
+}
+
+/** However a text is written, its first row ends here at the latest. What comes then changes with the sort of a row. */
+const restOfRow = (text: string): string => /^[^\n\\"<]*/.exec(text)?.[0] ?? '';
+
+function partBehind(before: string, behind: string): [before: string, behind: string] {
+  if (endsInWord.test(before) && beginsWithLetter.test(behind)) return [before, ` ${behind}`];
+  // More than one space is how somebody has set a line in.
+  if (endsOpen.test(before) && beginsWithOneSpace.test(behind)) return [before.replace(lastSpace, ' '), behind.slice(1)];
+  return [before, behind];
+}
 
 /**
- * Where two write at the same place, the caret of one comes to stand right before a word that the other has begun. What is typed there is a
- * word of its own: read as a part of the other one, it would be torn apart with that as both go on. One space parts the two, also when the
- * user types another one, or the other takes the word back. All texts have the `caretSigns`.
+ * Where several write at the same place, the caret of one comes to stand right beside a word of another. What is typed there is a word of its
+ * own: read as a part of the other one, it would be torn apart with that as both go on. One space parts the two, until the user writes
+ * elsewhere or takes it away with Delete. All texts have the `caretSigns`.
  */
 export class WordGap {
-  /** All that stood before the caret when others last wrote. */
+  /** What stood before the caret when others last wrote, and what stands behind it now in its row. */
   private before = '';
-  /** All that followed it then, as long as the next letter may need a space. */
-  private behind: string | undefined;
-  /** What follows it now: the same, with or without the space. */
   private rest = '';
-  /** The caret stands before a word that somebody else has begun. */
+  /** Others have led the caret to the end of a word, or have begun one behind it. */
+  private isBehindWord = false;
   private isBeforeWord = false;
-  /** A space parts that from the user's own words. */
-  private isParted = false;
-  /** The space before the caret has gone with a word that somebody else has taken back. The next word still needs it. */
-  private lacksSpace = false;
 
-  /** Whether the next letter may need a space beside it. */
+  /** Whether what the user writes next may need a space beside it. */
   get isWatched(): boolean {
-    return this.behind !== undefined;
+    return this.isBehindWord || this.isBeforeWord;
   }
 
   /** Others have written: `merged` now stands where `written` did. */
   follow(written: string, merged: string): void {
-    const [isHeld, before, behind] = [this.holds(written), beforeCaret(written), behindCaret(merged)];
-    const isNew = (isHeld && this.isBeforeWord) || !beginsWithWord.test(withoutSpace(behindCaret(written)));
-    // The space stays where the other takes the word back.
-    this.isParted &&= isHeld;
-    this.isBeforeWord = isNew && (beginsWithWord.test(withoutSpace(behind)) || (this.isParted && firstSpace.test(behind)));
-    this.isParted = this.isBeforeWord && (this.isParted || firstSpace.test(behind));
-    this.lacksSpace = (endsInSpace.test(before) || (isHeld && this.lacksSpace && before === this.before)) && hasBegunWord.test(merged);
-    this.before = beforeCaret(merged);
-    this.rest = behind;
-    this.behind = this.isBeforeWord || this.lacksSpace ? behind : undefined;
+    const isHeld = this.holds(written);
+    const [[before, behind], [newBefore, newBehind]] = [aroundCaret(written), aroundCaret(merged)];
+    const wasBehindWord = endsInWord.test(before) && !(isHeld && this.isBehindWord && before === this.before);
+    this.isBehindWord = !wasBehindWord && endsInWord.test(newBefore);
+    // Whoever only corrects the word in or before which the caret stands has begun none there.
+    const isWithinWord = endsInWord.test(newBefore) && beginsWithLetter.test(newBehind);
+    this.isBeforeWord = (isHeld && this.isBeforeWord) || (!isWithinWord && beginsWithNewWord(behind, newBehind));
+    [this.before, this.rest] = [newBefore, restOfRow(newBehind)];
   }
 
-  /** The text with one space between what the user writes and the words of others; nothing where it is right as it stands. */
+  /** The text with one space between what the user has written and the words of others; nothing where it is right as it stands. */
   part(written: string): string | undefined {
-    const { behind } = this;
-    if (behind === undefined || !this.holds(written)) {
-      this.behind = undefined;
+    if (!this.holds(written)) {
+      this.isBehindWord = this.isBeforeWord = false;
       return undefined;
     }
-    const before = this.withSpace(beforeCaret(written));
-    // Whoever only takes letters away, as a space between the words, wants them so.
-    this.isParted ||= this.isBeforeWord && !this.before.startsWith(before) && hasBegunWord.test(written);
-    const [own, rest] = this.isParted && before !== this.before ? withOneSpace(before, behind) : [before, behind];
-    this.rest = rest;
-    const parted = own + caretSigns + rest;
-    return parted === written ? undefined : parted;
+    const [before, behind] = aroundCaret(written);
+    const own = this.partBefore(before);
+    const [first, second] = this.isBeforeWord ? partBehind(own, behind) : [own, behind];
+    this.rest = restOfRow(second);
+    return first === before && second === behind ? undefined : first + caretSigns + second;
   }
 
-  /** What stands before the caret, with the space that has gone from there if the user has begun a word. */
-  private withSpace(before: string): string {
-    const typed = before.slice(this.before.length);
-    if (!this.lacksSpace || !typed) return before;
-    this.lacksSpace = false;
-    if (!before.startsWith(this.before) || !beginsWithWord.test(typed)) return before;
-    this.before += ' ';
-    return this.before + typed;
+  private partBefore(before: string): string {
+    if (!this.isBehindWord || before === this.before) return before;
+    this.isBehindWord = false;
+    const typed = before.startsWith(this.before) ? before.slice(this.before.length) : '';
+    return beginsWithLetter.test(typed) ? `${this.before} ${typed}` : before;
   }
 
-  /** Whether the caret still stands before the same words. */
+  /** Whether the caret still stands before the same words, and the user has not joined their own to them with Delete. */
   private holds(written: string): boolean {
-    return this.isWatched && written.includes(caretSigns) && behindCaret(written) === this.rest;
+    if (!this.isWatched || !written.includes(caretSigns)) return false;
+    const [before, behind] = aroundCaret(written);
+    const rest = restOfRow(behind);
+    return rest === this.rest || (withoutSpaces(rest) === withoutSpaces(this.rest) && !endsInWord.test(before));
   }
 }

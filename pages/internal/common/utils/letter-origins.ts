@@ -24,11 +24,14 @@ export function placesIn(base: string, text: string, hunks: readonly Hunk[]): Pl
   const keepUntil = (end: number) => {
     for (; from < end; from++, to++) kept[from] = to;
   };
+  /** What is written before a word that has changed as well stands at the place where that begins, too. */
+  const add = (place: number) => {
+    keepUntil(place);
+    if (!added.has(place)) added.set(place, to);
+  };
   for (const { start, end, words, whole } of hunks) {
-    keepUntil(whole.start);
-    added.set(whole.start, to);
-    keepUntil(start);
-    added.set(start, to);
+    add(whole.start);
+    add(start);
     to += words.length;
     from = end;
   }

@@ -1,6 +1,16 @@
 import { type LetterOrigins, placesIn, Trace } from './letter-origins.ts';
 import { withFixedSpaces, withPlainSpaces } from './typed-spaces.ts';
-import { caretSigns, type Hunk, hunksBetween, isCaret, type Splice, spacedLetter, withoutCaret } from './word-hunks.ts';
+import {
+  caretSigns,
+  type Hunk,
+  hunksBetween,
+  isCaret,
+  letter,
+  longestSign,
+  type Splice,
+  spacedLetter,
+  withoutCaret,
+} from './word-hunks.ts';
 
 /**
  * `theirs` with what was changed from `base` to `mine`: the words of both stay, also where both have written at the same place.
@@ -13,7 +23,7 @@ export function mergeWords(base: string, mine: string, theirs: string, yields = 
   const sign = /&nbsp;|\u00a0/.exec(base + mine + theirs)?.[0];
   const [first, second, third] = [base, mine, theirs].map(withPlainSpaces) as [string, string, string];
   const plain = mergePlain(first, second, third, yields);
-  const merged = / {2}|^ /m.test(plain) ? mergeTraced(first, second, third, yields).text : plain;
+  const merged = / [\uE000\uE001]* |^ /m.test(plain) ? mergeTraced(first, second, third, yields).text : plain;
   return sign ? withFixedSpaces(merged, sign) : merged;
 }
 
@@ -31,24 +41,35 @@ export function mergeTraced(
   yields = false,
 ): { readonly text: string; readonly origins: LetterOrigins } {
   const origins: LetterOrigins = { base: [], mine: [], theirs: [] };
-  return { text: withoutSpare(mergePlain(base, mine, theirs, yields, origins), origins, { mine, theirs }), origins };
+  return { text: withoutSpare(mergePlain(base, mine, theirs, yields, origins), origins, { base, mine, theirs }), origins };
 }
 
-/** Takes the space of a word away that is gone, where it is left beside another one or at the beginning of a line, and stands so in the text of neither. */
-function withoutSpare(text: string, origins: LetterOrigins, texts: Record<'mine' | 'theirs', string>): string {
+/**
+ * Takes the space of a word away that is gone, where it is left beside another one or at the beginning of a line. Two spaces that somebody has
+ * typed stay until one of the two puts a word between them.
+ */
+function withoutSpare(text: string, origins: LetterOrigins, texts: Record<keyof LetterOrigins, string>): string {
   let result = text;
-  for (const { index } of [...text.matchAll(/(?<=[^\s\uE000\uE001]) (?= [^\s\uE000\uE001])|^ (?=[^\s\uE000\uE001])/gm)].toReversed()) {
+  for (const { 0: found, index } of [...text.matchAll(spareSpace)].toReversed()) {
     const isFirst = index === 0 || text[index - 1] === '\n';
-    const standsSo = (side: 'mine' | 'theirs') => {
-      const [place = -1, next] = origins[side].slice(index, index + 2);
-      return place >= 0 && (isFirst ? place === 0 || texts[side][place - 1] === '\n' : next === place + 1);
+    const last = index + found.length - 1;
+    const standsSo = (side: keyof LetterOrigins) => {
+      const [place = -1, next = -1] = [origins[side][index], origins[side][isFirst ? index : last + 1]];
+      const before = isFirst ? texts[side].slice(0, place).at(-1) : '';
+      return place >= 0 && next >= place && (isFirst ? !before || before === '\n' : isCaret.test(texts[side].slice(place + 1, next)));
     };
-    if (standsSo('mine') || standsSo('theirs')) continue;
-    result = result.slice(0, index) + result.slice(index + 1);
-    for (const places of Object.values(origins)) places.splice(index, 1);
+    const [inBase, inMine, inTheirs] = [standsSo('base'), standsSo('mine'), standsSo('theirs')];
+    if (inMine === inTheirs ? inMine : inMine !== inBase ? inMine : inTheirs) continue;
+    // The caret stays behind a space.
+    const place = isFirst || found.length === 1 ? index : last + 1;
+    result = result.slice(0, place) + result.slice(place + 1);
+    for (const places of Object.values(origins)) places.splice(place, 1);
   }
   return result;
 }
+
+/** A space before another one, with the caret between them or not, or before the first word of a line. */
+const spareSpace = /(?<=[^\s\uE000\uE001][\uE000\uE001]*) [\uE000\uE001]*(?= )|^ (?=[^\s\uE000\uE001])/gm;
 
 function mergePlain(base: string, mine: string, theirs: string, yields: boolean, origins?: LetterOrigins): string {
   const otherHunks = hunksBetween(base, theirs);
@@ -99,7 +120,7 @@ function bothWriteIn(base: string, one: Hunk, other: Hunk): boolean {
   const addsBefore = ({ end, whole }: Hunk) => end === whole.start;
   const both = (does: (hunk: Hunk) => boolean) => does(one) && does(other);
   // What both have begun with the same letters may go on to different places, as where one writes over the next word, too.
-  const isSameStart = one.start === other.start && endsInWord.test(base.slice(0, one.start).slice(-2));
+  const isSameStart = one.start === other.start && endsInWord.test(base.slice(0, one.start).slice(-longestSign));
   return (
     isNumber ||
     (isSameStart && both(({ words }) => startsWithWord.test(words))) ||
@@ -143,7 +164,7 @@ function withCaretOf(part: string, all: string, before: number): string {
 }
 
 const hasRestOfWord = (base: string, { end, words }: Splice) =>
-  endsInWord.test(withoutCaret(words)) && /^[\p{L}\p{N}]/u.test(base.slice(end, end + 2));
+  endsInWord.test(withoutCaret(words)) && startsWithWord.test(base.slice(end, end + 2));
 
 function joined(base: string, own: readonly Splice[], others: readonly Splice[], trace?: Trace): string {
   const all = [...own, ...others];
@@ -151,7 +172,7 @@ function joined(base: string, own: readonly Splice[], others: readonly Splice[],
   const places = [...ends].sort((one, other) => one - other);
   const [mine, theirs] = [new Side(base, own), new Side(base, others)];
   const parts: string[] = [];
-  /** The last letter, which may be two signs long. To look for it in the whole result would write that anew for each word. */
+  /** The last letter. To look for it in the whole result would write that anew for each word. */
   let end = '';
   /** Who has written the end of the result, or deleted the space behind it. */
   let last: Side | undefined;
@@ -161,7 +182,7 @@ function joined(base: string, own: readonly Splice[], others: readonly Splice[],
     const isGlued = needsSpace && endsInWord.test(end) && startsWithWord.test(words);
     if (isGlued) trace?.add(0, ' ', '', '');
     parts.push(isGlued ? ` ${words}` : words);
-    end = (end + words).slice(-2);
+    end = (end + words).slice(-longestSign);
   };
   for (const [index, place] of places.entries()) {
     const [ownWords, otherWords] = [mine.goTo(place), theirs.goTo(place)];
@@ -222,15 +243,17 @@ class Side {
 }
 
 /** The end of a word. The caret counts as one, as its user may begin a word there. */
-const endsInWord = /[\p{L}\p{N}\uE000\uE001]$/u;
-const startsWithWord = /^[\uE000\uE001]*[\p{L}\p{N}]/u;
+const endsInWord = new RegExp(`(?:${letter}|[${caretSigns}])$`, 'u');
+const startsWithWord = new RegExp(`^[${caretSigns}]*${letter}`, 'u');
+const restOfWord = new RegExp(`^(?:${letter})+`, 'u');
+
 /** Two users write at the same place: the one who continues the word before it comes first, and no two words become one. */
 function inOrder(before: string, own: string, other: string): string {
   // A space that both have typed is where both are about to write.
   if (!own || !other || (own === other && own.trim())) return own || other;
   if (isCaret.test(own)) {
     // The caret of someone about to write goes behind the word that the other person continues.
-    const [rest = ''] = (endsInWord.test(before) && /^[\p{L}\p{N}]+/u.exec(other)) || [];
+    const [rest = ''] = (endsInWord.test(before) && restOfWord.exec(other)) || [];
     return rest + own + other.slice(rest.length);
   }
   const isOtherFirst = endsInWord.test(before) && startsWithWord.test(other) && !startsWithWord.test(own);

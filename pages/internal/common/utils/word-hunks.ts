@@ -76,6 +76,9 @@ export function hunksBetween(base: string, changed: string): Hunk[] {
     let [before, after] = [0, 0];
     while (before < most && gone[before] === whole.words[before]) before++;
     while (after < most - before && gone.at(-1 - after) === whole.words.at(-1 - after)) after++;
+    // What shows as one sign, such as a flag, may be several letters long.
+    while (isWithinSign(gone, before) || isWithinSign(whole.words, before)) before--;
+    while (isWithinSign(gone, gone.length - after) || isWithinSign(whole.words, whole.words.length - after)) after--;
     const words = whole.words.slice(before, whole.words.length - after);
     return { start: whole.start + before, end: whole.end - after, words, whole };
   }
@@ -101,7 +104,7 @@ export function hunksBetween(base: string, changed: string): Hunk[] {
 
 /** The word right before a caret, with that: wherever the word comes to stand, its writer goes on there. */
 function wordBefore(caret: Hunk, last?: Hunk): Hunk | undefined {
-  if (!last || last.whole.end !== caret.start || caret.start < caret.end || !/[\p{L}\p{N}]$/u.test(last.whole.words)) return undefined;
+  if (!last || last.whole.end !== caret.start || caret.start < caret.end || !endsInLetter.test(last.whole.words)) return undefined;
   const { start, end, words } = last.whole;
   const whole = { start, end, words: words + caret.words };
   return last.end === end ? { ...last, words: last.words + caret.words, whole } : { ...whole, whole };
@@ -133,14 +136,33 @@ function differencesOfWords(old: readonly string[], now: readonly string[]): Dif
 /** A tag as browsers write it, a sign written as an entity, or a word with the space behind it. */
 const words = /<\/?[a-z][\w:-]*(?:\s+[\w:.-]+(?:="[^"]*")?)*\s*\/?>|&#?\w+;|[^\s<>&]+[^\S\n]*|\s|./gisu;
 
+/** A letter or digit with its accents, vowel signs and joiners. */
+export const letter = String.raw`[\p{L}\p{N}][\p{M}\u200C\u200D]*`;
+
+const endsInLetter = new RegExp(`${letter}$`, 'u');
+
 /** A letter of a script that parts its words by spaces. */
-export const spacedLetter = String.raw`(?![\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}])[\p{L}\p{N}]`;
+export const spacedLetter = String.raw`(?![\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}])${letter}`;
 
 /** Letters with the caret between them, or the signs within a number. */
 const wordLetters = String.raw`(?:${spacedLetter}(?:[${caretSigns}]*(?=${spacedLetter})|(?<=\p{N})[.,:/-](?=\p{N}))?)+`;
 
-/** A word, a number, or a letter of a script without spaces. */
-const word = new RegExp(String.raw`(${wordLetters}|[\p{L}\p{N}])`, 'u');
+/** An emoji, which may be a row of them or a flag. */
+const picture = String.raw`\p{RI}\p{RI}|\p{ExtPict}[\p{M}\p{EMod}\u{E0020}-\u{E007F}]*(?:\u200D\p{ExtPict}[\p{M}\p{EMod}]*)*`;
+
+/** A word, a number, an emoji, or a letter of a script without spaces. */
+const word = new RegExp(`(${wordLetters}|${letter}|${picture})`, 'u');
+
+/** How many code units a letter with its accents has at the most. */
+export const longestSign = 16;
+
+const signs = new Intl.Segmenter();
+
+/** Whether a place lies within what shows as one sign. */
+export const isWithinSign = (text: string, place: number): boolean => {
+  const isPlain = place <= 0 || place >= text.length || /^[\0-\u02FF]{2}$/.test(text.slice(place - 1, place + 1));
+  return !isPlain && signs.segment(text).containing(place)?.index !== place;
+};
 
 /** Whether as many words stand in a stretch as before, each of which may be the old one with a correction. Every second part is a word. */
 function areSameWords(old: readonly string[], now: readonly string[], { start, end, from, to }: Difference): boolean {

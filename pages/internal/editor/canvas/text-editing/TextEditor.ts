@@ -277,6 +277,7 @@ export class TextEditor {
   /** An input method would lose its letters if the text were another one. */
   private compose(isComposing: boolean): void {
     this.isComposing = isComposing;
+    this.keepApart();
     this.follow();
   }
 
@@ -284,13 +285,15 @@ export class TextEditor {
   private replay({ key, shiftKey, ctrlKey, metaKey }: KeyboardEvent): boolean {
     const isReplay = this.isShared && (ctrlKey || metaKey) && /^[zy]$/i.test(key);
     if (!isReplay) return false;
-    const { field, history, range, writing } = this;
+    const { field, gap, history, range, writing } = this;
     const present = this.readWithCaret();
-    const text = shiftKey || /y/i.test(key) ? history.redo(present) : history.undo(present);
+    const text = shiftKey || /y/i.test(key) ? history.redo(present, gap.isWatched) : history.undo(present, gap.isWatched);
     if (text === undefined) return true;
     writing.write(text);
     takeCaret(field, range);
     this.chooseAgain();
+    this.keepApart();
+    history.follow(writing.read());
     this.storeSoon();
     return true;
   }
@@ -322,7 +325,7 @@ export class TextEditor {
     for (const element of this.field.querySelectorAll<HTMLElement>('[style*="xxx-large"]')) {
       if (this.fontSize) element.style.fontSize = `${this.fontSize}px`;
     }
-    if (this.gap.isWatched && !this.isComposing) this.keepApart();
+    this.keepApart();
     this.history.note(this.writing.read());
     this.hand.note();
     this.follow();
@@ -330,8 +333,9 @@ export class TextEditor {
     if (this.width > this.component.width) renderFollowers(this.component);
   }
 
-  /** What the user begins to write before a word of somebody else becomes no part of that. */
+  /** What the user writes beside a word of somebody else becomes no part of that. */
   private keepApart(): void {
+    if (!this.gap.isWatched || this.isComposing) return;
     const parted = this.gap.part(this.readWithCaret());
     if (parted === undefined) return;
     this.writing.write(parted);

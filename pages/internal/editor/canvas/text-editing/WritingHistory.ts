@@ -1,5 +1,5 @@
 import { mergeWords } from '#common/utils/merge-words.ts';
-import { withoutCaret } from '#common/utils/word-hunks.ts';
+import { caretSigns, withoutCaret } from '#common/utils/word-hunks.ts';
 
 interface Step {
   readonly before: string;
@@ -18,6 +18,8 @@ export class WritingHistory {
   constructor(private text: string) {}
 
   note(text: string): void {
+    // A space that stood there already has changed nothing.
+    if (text === this.text) return;
     const isGoingOn = performance.now() - this.last < pause;
     const before = (isGoingOn ? this.steps.pop()?.before : undefined) ?? this.text;
     this.steps.push({ before, after: text });
@@ -26,30 +28,36 @@ export class WritingHistory {
     this.text = text;
   }
 
-  /** A co-editor has written: the next step begins from this text. */
+  /** A co-editor has written, or a step was taken back: the next one begins from this text. */
   follow(text: string): void {
     this.text = text;
     this.last = 0;
   }
 
-  /** The present text without the last step; nothing when there is none. */
-  undo(present: string): string | undefined {
+  /**
+   * The present text without the last step; nothing when there is none. Where `isBesideOthers`, the space behind the caret may have come with
+   * the user's own word.
+   */
+  undo(present: string, isBesideOthers: boolean): string | undefined {
     const step = this.steps.pop();
     if (!step) return undefined;
     this.undone.push(step);
-    return this.show(mergeWords(step.after, step.before, present));
+    return replayed(step.after, step.before, present, isBesideOthers);
   }
 
-  redo(present: string): string | undefined {
+  redo(present: string, isBesideOthers: boolean): string | undefined {
     const step = this.undone.pop();
     if (!step) return undefined;
     this.steps.push(step);
-    return this.show(mergeWords(step.before, step.after, present));
+    return replayed(step.before, step.after, present, isBesideOthers);
   }
+}
 
-  /** The text has the signs of the caret. In a step they would be letters, beside which words are torn. */
-  private show(text: string): string {
-    this.follow(withoutCaret(text));
-    return text;
-  }
+/** The caret of `present` stays before what follows it, wherever that is as it was. The browser may write a space there as a fixed one. */
+function replayed(from: string, to: string, present: string, isBesideOthers: boolean): string {
+  const text = mergeWords(from, to, withoutCaret(present));
+  const [, behind] = present.split(caretSigns);
+  const rest = behind === undefined || isBesideOthers ? [] : [behind, behind.replace(/^&nbsp;/, ' '), behind.replace(/^ /, '&nbsp;')];
+  const found = rest.find((each) => text.endsWith(each));
+  return found === undefined ? mergeWords(from, to, present) : text.slice(0, text.length - found.length) + caretSigns + found;
 }

@@ -373,15 +373,28 @@ test('a word that one begins where a co-editor has just begun another becomes no
   expect(text.text).toBe('Plan by Ada for spring');
 });
 
-test('the space before a word that a co-editor has just begun can be taken away, and what is written then becomes no part of it', async () => {
+test('whoever takes away the space before a word that a co-editor has just begun does not glue their own to it', async () => {
   await press('Plan ');
   await expect.poll(() => text.text).toContain('Plan');
   text.e2xml.setProperty('text', 'Plan for spring');
   editor.followWriting();
   await press('{Backspace}');
-  await expect.poll(() => text.text).toBe('Planfor spring');
+  await expect.poll(() => text.text).toBe('Plan for spring');
   await press('s{Escape}');
   expect(text.text).toBe('Plans for spring');
+});
+
+test('whoever takes back a word before that of a co-editor and types on leaves both whole, and goes on in a word of their own', async () => {
+  await press('Plan ');
+  await expect.poll(() => text.text).toContain('Plan');
+  text.e2xml.setProperty('text', 'Plan for spring');
+  editor.followWriting();
+  await press('by{Control>}z{/Control}with{Control>}z{/Control}{Control>}{Shift>}z{/Shift}{/Control}us');
+  await expect.poll(() => text.text).toBe('Plan with us for spring');
+  // What is written without a pause is taken back together.
+  await new Promise((resolve) => setTimeout(resolve, 750));
+  await press('{Home}re{Control>}z{/Control}Re{Escape}');
+  expect(text.text).toBe('RePlan with us for spring');
 });
 
 test.each(['QZ_Text', 'QZ_Note2', 'QZ_DataGrid'])('one space parts the words of two who write at the same place of a %s', async (kind) => {
@@ -403,6 +416,20 @@ test.each(['QZ_Text', 'QZ_Note2', 'QZ_DataGrid'])('one space parts the words of 
   hear('Plan by Ada');
   await press('now{Escape}');
   expect(written.text).toBe('Plan by Ada now');
+});
+
+test.each([
+  ['in the middle of a text', ' ab{Control>}z{/Control}c', 'Our plan forc spring'],
+  ['and the space behind it', 'ab {Control>}z{/Control}c', 'Our plan forc spring'],
+  ['and does it again', ' ab{Control>}z{/Control}{Control>}y{/Control}c', 'Our plan for abc spring'],
+])('whoever takes back a word %s, elsewhere than a co-editor writes, goes on where they were', async (_, keys, result) => {
+  await press('plan for spring');
+  await expect.poll(() => text.text).toBe('plan for spring');
+  text.e2xml.setProperty('text', 'Our plan for spring');
+  await new Promise((resolve) => setTimeout(resolve, 550));
+  editor.followWriting();
+  await press(`{End}${'{ArrowLeft}'.repeat(7)}${keys}{Escape}`);
+  expect(text.text).toBe(result);
 });
 
 test('whoever takes back one word after the other leaves those of a co-editor whole', async () => {

@@ -70,6 +70,10 @@ interface Desk extends WritingSurface {
   type(letters: string): void;
 }
 
+interface DeskWithRows extends Desk {
+  goToEndOf(row: number): void;
+}
+
 /** Somebody who writes in a window that hears of the others late. */
 class Writer {
   readonly shared: SharedText;
@@ -134,21 +138,23 @@ class WordWriter extends Writer {
   constructor(
     component: WrittenComponent,
     room: Room,
-    private readonly paper = new Paper(component.source),
+    /** What each word ends in. */
+    private readonly ending: string,
+    private readonly rows: DeskWithRows,
   ) {
-    super(component, room, paper);
+    super(component, room, rows);
   }
 
   /** Some letters of a word, or of the next one. */
   write(most: number): void {
-    if (!this.rest) this.typed.push(`${this.component.cid}${this.typed.length}x`);
+    if (!this.rest) this.typed.push(`${this.component.cid}${this.typed.length}${this.ending}`);
     this.rest ||= ` ${this.typed.at(-1)}`;
     this.type(this.rest.slice(0, most));
     this.rest = this.rest.slice(most);
   }
 
   goToEndOf(row: number): void {
-    if (!this.rest) this.paper.goToEndOf(row);
+    if (!this.rest) this.rows.goToEndOf(row);
   }
 
   override finish(): void {
@@ -183,16 +189,29 @@ async function twoWindows(kind: string) {
   };
 }
 
-function openRichText(source: string): RichView {
-  const hears = { noteWritten() {}, noteSelection() {}, takeFiles() {} };
-  const view = new RichView(
-    source,
-    () => [],
-    hears,
-    async () => {},
-  );
-  view.placeCaret();
-  return view;
+class RichPaper extends RichView implements DeskWithRows {
+  constructor(source: string) {
+    super(
+      source,
+      () => [],
+      { noteWritten() {}, noteSelection() {}, takeFiles() {} },
+      async () => {},
+    );
+  }
+
+  goToEndOf(row: number): void {
+    const ends: number[] = [];
+    this.editor.state.doc.descendants((node, place) => {
+      if (node.isTextblock) ends.push(place + 1 + node.content.size);
+    });
+    this.editor.commands.setTextSelection(ends[row] ?? (ends.at(-1) as number));
+  }
+}
+
+function openRichText(source: string): RichPaper {
+  const paper = new RichPaper(source);
+  paper.placeCaret();
+  return paper;
 }
 
 const openCode = (source: string): SourceEditor => {
@@ -279,7 +298,7 @@ test('two who write before the same word, letter by letter, leave it whole', asy
   expect(components.map(({ source }) => source)).toEqual(Array(2).fill('to keep gain lose'));
 });
 
-test('whoever takes away the space before a word that somebody else has just begun has done so', async () => {
+test('whoever takes away the space before a word that somebody else has just begun does not glue their own to it', async () => {
   const {
     components: [component],
   } = await twoWindows('QZ_Markdown2_ID');
@@ -291,7 +310,7 @@ test('whoever takes away the space before a word that somebody else has just beg
   paper.erase();
   shared.note();
   shared.close();
-  expect(component.source).toBe('Planada');
+  expect(component.source).toBe('Plan ada');
 });
 
 test('an undo leaves the words that somebody else has written in the moment in which the own ones were stored', async () => {
@@ -328,17 +347,29 @@ test('no words of others come in while the browser inserts a letter, which would
   shared.close();
 });
 
-test.each([
-  ['a', 100, ''],
-  ['a long', 2, 'Words that nobody changes. '.repeat(1200)],
-])('two who write in %s text at random, each far behind the other, keep all their words', async (_length, times, more) => {
-  const { components, join, exchange } = await twoWindows('QZ_Markdown2_ID');
+/** Of scripts whose letters have signs of their own, too. */
+const endings = ['x', 'e\u0301', 'दी', 'תּ', 'م'];
+
+const rows = '# Plan\n\nFirst row\n\nLast row\n\n';
+const richRows = JSON.stringify([
+  { insert: 'Plan' },
+  { insert: '\n', attributes: { header: { id: 'plan', num: '1' } } },
+  { insert: 'First row\nLast row\n' },
+]);
+
+test.each<[string, number, string, string, (source: string) => DeskWithRows]>([
+  ['a', 100, 'QZ_Markdown2_ID', rows, (source) => new Paper(source)],
+  ['a long', 2, 'QZ_Markdown2_ID', rows + 'Words that nobody changes. '.repeat(1200), (source) => new Paper(source)],
+  ['a rich', 40, 'QZ_Document_ID', richRows, (source) => new RichPaper(source)],
+])('two who write in %s text at random, each far behind the other, keep all their words', async (_sort, times, kind, source, open) => {
+  const { components, join, exchange } = await twoWindows(kind);
   const first = Number(import.meta.env.VITE_SEED) || 1;
   for (let seed = first; seed < first + times; seed++) {
     const { next, pick } = randomNumbers(seed * 7919);
     const room: Room = [];
-    for (const component of components) component.e2xml.setProperty('markdowntext', `# Plan\n\nFirst row\n\nLast row\n\n${more}`);
-    const writers = components.map((component) => new WordWriter(component, room));
+    join([]);
+    for (const component of components) component.source = source;
+    const writers = components.map((component) => new WordWriter(component, room, pick(endings), open(source)));
     join(writers);
     const acts: ((writer: WordWriter) => void)[] = [
       (writer) => writer.write(1 + next(9)),
@@ -361,8 +392,8 @@ test.each([
     for (const writer of writers) writer.finish();
     exchange();
     const [text = '', other] = components.map(({ source }) => source);
-    const missing = writers.flatMap(({ typed }) => typed.filter((word) => !text.includes(word)));
-    expect(missing, `seed ${seed}: ${text}`).toEqual([]);
+    const missing = writers.flatMap(({ typed }) => typed.filter((word) => !text.split(/[\s#"]|\\n/).includes(word)));
+    expect(missing, `seed ${seed}: ${text.slice(0, 1000)}`).toEqual([]);
     expect(other, `seed ${seed}`).toBe(text);
   }
 });

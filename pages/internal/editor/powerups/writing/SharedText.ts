@@ -107,12 +107,13 @@ export class SharedText {
     this.hasWritten = true;
     if (replayed) this.surface.follow(this.merge(replayed.before, replayed.after, replayed.current, true));
     this.hand.note();
-    if (this.gap.isWatched && !this.surface.isComposing) this.keepApart();
+    this.keepApart();
     this.storeSoon();
   }
 
-  /** What the user begins to write before a word of somebody else becomes no part of that. */
+  /** What the user writes beside a word of somebody else becomes no part of that. */
   private keepApart(): void {
+    if (!this.gap.isWatched || this.surface.isComposing) return;
     const parted = this.gap.part(this.surface.read(true));
     if (parted !== undefined) this.surface.follow(parted);
   }
@@ -231,6 +232,8 @@ export class SharedText {
   private storeOn({ undo }: QZ_Page, isLast: boolean): void {
     const { component, name } = this;
     if (!this.hasWritten || !isPresent(component) || !component.isWritable) return;
+    // What an input method has written is done only now.
+    this.keepApart();
     // What came in the same moment is joined first, so that nothing of it is written over.
     if (this.property !== this.known) this.follow(isLast);
     // An input method is at work: what it writes is stored with the next letters.

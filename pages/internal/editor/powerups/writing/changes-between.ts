@@ -1,7 +1,12 @@
 import { differences } from '#common/utils/differences.ts';
-import { spacedLetter } from '#common/utils/word-hunks.ts';
+import { isWithinSign, longestSign, spacedLetter } from '#common/utils/word-hunks.ts';
 
-const isInWord = new RegExp(`^${spacedLetter}${spacedLetter}$`, 'u');
+const endsInLetter = new RegExp(`${spacedLetter}$`, 'u');
+const beginsWithLetter = new RegExp(`^${spacedLetter}`, 'u');
+
+const isWithinWord = (text: string, place: number) =>
+  isWithinSign(text, place) ||
+  (endsInLetter.test(text.slice(Math.max(place - longestSign, 0), place)) && beginsWithLetter.test(text.slice(place, place + 2)));
 
 /**
  * What makes one text of another: line by line, and within what has changed from the first word to the last. Letters that two words have in
@@ -18,10 +23,8 @@ export function changesBetween(before: string, after: string): { from: number; t
     let [first, last] = [0, 0];
     while (first < most && gone[first] === insert[first]) first++;
     while (last < most - first && gone.at(-1 - last) === insert.at(-1 - last)) last++;
-    const partsWord = (...places: number[]) =>
-      [gone, insert].some((text, index) => isInWord.test(text.slice((places[index] ?? 0) - 1, (places[index] ?? 0) + 1)));
-    while (first > 0 && partsWord(first, first)) first--;
-    while (last > 0 && partsWord(gone.length - last, insert.length - last)) last--;
+    while (isWithinWord(gone, first) || isWithinWord(insert, first)) first--;
+    while (isWithinWord(gone, gone.length - last) || isWithinWord(insert, insert.length - last)) last--;
     const place = starts[start] ?? before.length;
     return { from: place + first, to: place + gone.length - last, insert: insert.slice(first, insert.length - last) };
   });
