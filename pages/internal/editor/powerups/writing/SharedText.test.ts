@@ -353,14 +353,14 @@ const endings = ['x', 'e\u0301', 'दी', 'תּ', 'م'];
 const rows = '# Plan\n\nFirst row\n\nLast row\n\n';
 const richRows = JSON.stringify([
   { insert: 'Plan' },
-  { insert: '\n', attributes: { header: { id: 'plan', num: '1' } } },
+  { insert: '\n', attributes: { header: '{"id":"plan","num":"1"}' } },
   { insert: 'First row\nLast row\n' },
 ]);
 
 test.each<[string, number, string, string, (source: string) => DeskWithRows]>([
   ['a', 100, 'QZ_Markdown2_ID', rows, (source) => new Paper(source)],
   ['a long', 2, 'QZ_Markdown2_ID', rows + 'Words that nobody changes. '.repeat(1200), (source) => new Paper(source)],
-  ['a rich', 40, 'QZ_Document_ID', richRows, (source) => new RichPaper(source)],
+  ['a rich', 40, 'QZ_Document_ID', richRows, openRichText],
 ])('two who write in %s text at random, each far behind the other, keep all their words', async (_sort, times, kind, source, open) => {
   const { components, join, exchange } = await twoWindows(kind);
   const first = Number(import.meta.env.VITE_SEED) || 1;
