@@ -600,10 +600,9 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
     return lost;
   }
 
-  /** Brings something of a table that scrolls into sight. */
+  /** Brings something of the table into sight: on the board too, as a table grows with its rows. */
   reveal(selector: string): void {
     this.redrawNow();
-    if (this.autoSize && !this.presence.isFocused) return;
     this.ground.querySelector(selector)?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
   }
 }

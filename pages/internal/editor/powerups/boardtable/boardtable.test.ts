@@ -67,6 +67,16 @@ test('Enter goes down, after Tabs to where the row was begun, and from the last 
   await expect.poll(() => rows().slice(3)).toEqual(['Cedar tree|6|new|', 'Date|7|old|', 'Elm|8||', 'Fir|||', 'Gum|||', 'Hazel|||']);
 });
 
+test('the view follows the keys down a table that is longer than the window', async () => {
+  const { editor, enterAt, all } = await open(tableFromGrid([['Name'], ...Array.from({ length: 60 }, (_, row) => [`No. ${row}`])]));
+  await enterAt(0, 0);
+  await userEvent.keyboard(`{Escape}${'{ArrowDown}'.repeat(40)}`);
+  const [selected] = all('td[aria-selected="true"]');
+  const seen = editor.canvas.holder.getBoundingClientRect();
+  expect(selected?.textContent).toContain('No. 40');
+  expect(selected?.getBoundingClientRect().bottom).toBeLessThan(seen.bottom + 1);
+});
+
 test('letters on a cell of people find a member, whom Enter takes', async () => {
   const { table, enterAt, cell } = await open();
   vi.spyOn(table, 'getMembers').mockReturnValue([
