@@ -133,6 +133,19 @@ test('a heading keeps its id, also when its copy is pasted above it', async () =
   powerUp.presence.leave();
 });
 
+test.each([{ list: 'bullet' }, { blockquote: true }])('what is pasted behind %o is where others see it', async (attributes) => {
+  const { powerUp, enter, all } = await open([{ insert: 'One' }, { insert: '\n', attributes }]);
+  const text = await enter();
+  text.commands.focus('end');
+  text.view.pasteHTML('<p>Ask</p><h2>Plan</h2><p>Build</p><ul><li><p>Ship</p></li></ul>');
+  const lines = () => all('h2, p').map((line) => [line.textContent, line.localName, line.parentElement?.localName]);
+  const written = lines();
+  expect(written.map(([words]) => words)).toContain('Ship');
+  powerUp.presence.leave();
+  await expect.poll(() => all('.ProseMirror')).toHaveLength(0);
+  expect(lines()).toEqual(written);
+});
+
 test('one saves and zooms without leaving the text, with the last letter', async () => {
   const { editor, powerUp, enter } = await open([{ insert: 'One\n' }]);
   (await enter()).commands.focus('end');

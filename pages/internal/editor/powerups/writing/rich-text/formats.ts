@@ -106,9 +106,17 @@ const LinkDetails = Extension.create({
   addGlobalAttributes: () => [{ types: ['link'], attributes: { internal: unseen, design: unseen } }],
 });
 
+/** The stored form has only lines in items and quotes. What else is pasted there stands behind them at once, and not only for others. */
+const stored: Readonly<Record<string, string>> = { listItem: 'paragraph (bulletList | orderedList)*', blockquote: 'paragraph+' };
+const Kit = StarterKit.extend({
+  addExtensions() {
+    return (this.parent?.() ?? []).map((each) => (stored[each.name] ? each.extend({ content: stored[each.name] }) : each));
+  },
+});
+
 /** What any document can hold; whatever is loaded, pasted or previewed passes through these. Some know more. */
 export const formatsWith = (more: Partial<StarterKitOptions> = {}): Extensions => [
-  StarterKit.configure({
+  Kit.configure({
     heading: { levels: [1, 2, 3] },
     link: { openOnClick: false, defaultProtocol: 'https', isAllowedUri: (url) => isLink(url) || /^www\./.test(url) },
     // The stored form has no line break within a paragraph, and no rule.
