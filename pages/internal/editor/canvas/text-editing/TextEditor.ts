@@ -158,16 +158,22 @@ export class TextEditor {
     if (component.text === known) return;
     if (this.isComposing) this.hand.awaitSyllable();
     if (this.isComposing || component.text === this.known || this.hand.holds(this.readWithCaret())) return;
-    this.take({ stored, written: this.readWithCaret() });
+    this.join({ stored, written: this.readWithCaret() });
     // An undo takes back what this user has written, and nothing else.
     this.before = { ...this.before, text: mergeWords(known, this.before.text, component.text) };
     this.start = mergeWords(stored, this.start, this.stored);
     this.isShared = true;
     this.history.follow(writing.read());
+    this.storeRest();
   }
 
   /** Shows what was written since it was last stored in the component's present text. */
-  take({ stored, written }: Omit<StoredWriting, 'cid'>): void {
+  take(writing: Omit<StoredWriting, 'cid'>): void {
+    this.join(writing);
+    this.storeRest();
+  }
+
+  private join({ stored, written }: Omit<StoredWriting, 'cid'>): void {
     const { component, field, gap, range, writing } = this;
     this.known = component.text;
     writing.write(component.text);
@@ -177,7 +183,10 @@ export class TextEditor {
     writing.write(merged);
     takeCaret(field, range);
     if (document.activeElement === field) this.chooseAgain();
-    if (writing.read() !== this.stored) this.storeSoon();
+  }
+
+  private storeRest(): void {
+    if (this.writing.read() !== this.stored) this.storeSoon();
   }
 
   /** Stores what is written, and hands it over to the editor that comes after this one. */

@@ -443,6 +443,22 @@ test('whoever takes back one word after the other leaves those of a co-editor wh
   expect(text.text).toBe('Plan for spring later');
 });
 
+test('an undo leaves what a co-editor has written in the same place while one was in the middle of a word', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
+  onTestFinished(() => void vi.useRealTimers());
+  await press('{Control>}{End}{/Control} m');
+  vi.advanceTimersByTime(900);
+  await press('ine');
+  text.e2xml.setProperty('text', `${text.text} theirs`);
+  editor.followWriting();
+  // Their words come in when the own one is done, which is stored with them.
+  vi.advanceTimersByTime(1500);
+  await press('{Escape}');
+  expect(text.text).toContain('theirs');
+  QZ_ChangeManager.execUndo();
+  expect(text.text).toBe('Hello world theirs');
+});
+
 test('whoever types on in a text that a co-editor deletes chooses no tool by that', async () => {
   const draw = vi.spyOn(editor, 'drawThisComp');
   // On a busy machine the next letter would come after a pause, and be a tool.
