@@ -95,6 +95,27 @@ test('a project opens with its components; what is saved is there when it opens 
   expect((await fetch(await picture())).ok).toBe(false);
 });
 
+test('a page whose last picture was never taken, as its user signed out at once, gets one when the project opens next', async () => {
+  const app = await shareApplication();
+  const { editor, user, project } = await openProject(app, rectangles(1));
+  const projects = (await app.service()).manager<QZ_ProjectManager>('QZ_ProjectManager', user);
+  const state = async () => {
+    const { thumbnailURL, outdatedPictures } = await projects.getProjectInfoData(project.company, project.id);
+    return { thumbnailURL, outdatedPictures };
+  };
+  await write(editor, 'new');
+  await save(editor);
+  await expect.poll(state).toEqual({ thumbnailURL: expect.stringContaining('first'), outdatedPictures: [] });
+  const { thumbnailURL } = await state();
+  await closeWindow(editor);
+  await projects.savePage(user, { projectid: project.id, eid: 'first', name: 'First', data: pageXML(rectangles(9)) });
+  expect(await state()).toEqual({ thumbnailURL, outdatedPictures: ['first'] });
+  const reopened = await openEditor(app, user, project);
+  // It comes in the first pause.
+  await reopened.evaluate(() => qz_main.editorController?.askForPictures());
+  await expect.poll(state).toEqual({ thumbnailURL: expect.not.stringContaining(thumbnailURL), outdatedPictures: [] });
+});
+
 test('the picture of a phone’s screen shows its foot', async () => {
   const app = await shareApplication();
   const foot = '<component type="QZ_Rectangle2" eid="r0" cid="r0" x="0" y="784" w="390" h="60"></component>';

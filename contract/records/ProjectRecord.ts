@@ -74,6 +74,8 @@ export interface OpenProjectRecord extends ProjectRecord {
   unsaved?: Unsaved;
   /** The service cannot draw pages, and takes their pictures from the application. */
   takesPictures?: boolean;
+  /** The pages that were saved since their last picture: whoever has changed them may have signed out before the next was taken. */
+  outdatedPictures?: string[];
   /** The service takes the texts of pages and revisions as `compressedData` too: long ones would be larger than a request may be. */
   takesCompressed?: boolean;
   /** Opens the applications of the project for this window, for a time. */

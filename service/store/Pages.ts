@@ -160,6 +160,12 @@ export class Pages {
     return rows.map(({ eid }) => eid);
   }
 
+  /** The pages that were saved since their last picture. */
+  listOutdatedPictures({ id }: ProjectRecord): string[] {
+    const sql = 'SELECT eid FROM pages WHERE projectid = ? AND deleteDate IS NULL AND pictureDate < updateDate ORDER BY rowid';
+    return this.database.all<{ eid: string }>(sql, id).map(({ eid }) => eid);
+  }
+
   /** The picture itself is a file. */
   notePicture(project: ProjectRecord, eid: string): void {
     this.database.run('UPDATE pages SET pictureDate = ? WHERE projectid = ? AND eid = ?', Date.now(), project.id, eid);

@@ -36,6 +36,7 @@ export default {
             isdeleted: service.projects.isInTrash(project),
             unsaved: service.edits.unsaved(project.id, ''),
             takesPictures: true,
+            outdatedPictures: service.pages.listOutdatedPictures(project),
             takesCompressed: true,
             ...(eid && { page: await openPage(caller, project, eid, takesPatches, open) }),
           };

@@ -92,6 +92,8 @@ export class QZ_Project extends record(
   declare packOrder?: string;
   /** What co-editors have done to the list of pages since it was saved. */
   declare unsaved?: Unsaved;
+  /** The pages whose pictures were never taken anew after their last change. */
+  declare outdatedPictures?: string[];
 }
 
 const companions: { [drawingType: string]: () => string } = {

@@ -68,7 +68,8 @@ export class ServiceStore implements ProjectStore {
     this.takesPictures = answer.takesPictures ?? false;
     this.takesCompressed = answer.takesCompressed ?? false;
     keepFrameKey(answer.frameKey);
-    return Object.assign(new QZ_Project().cast(answer), { data: answer.data, packOrder: answer.packOrder, unsaved: answer.unsaved });
+    const { data, packOrder, unsaved, outdatedPictures } = answer;
+    return Object.assign(new QZ_Project().cast(answer), { data, packOrder, unsaved, outdatedPictures });
   }
 
   get drawsPages(): boolean {

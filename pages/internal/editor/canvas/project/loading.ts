@@ -79,6 +79,7 @@ export const loadingOperations = {
     // Co-editors have changed the list of pages.
     if (first && first !== page) answers.delete(first);
     await this.viewPage(page);
+    if (this.EDITOR) this.renewPictures(this.projectObj.outdatedPictures ?? [], false);
     if (!isEmpty) void afterPaint().then(() => recoverPages(this));
   },
 
