@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { decodeValue, encodeValue } from '#contract/remote-call.ts';
 import { remote, Unanswered } from './remote.ts';
+import { isAnythingUnfinished, sendUnfinished } from './unfinished.ts';
 
 interface Clock {
   add(user: unknown, date: Date, days: number): Promise<Date>;
@@ -89,6 +90,26 @@ test('what still waits for its turn when the page goes is sent at once, so that 
     { sent: ['a'], keepalive: false },
     { sent: ['b', 'c'], keepalive: true },
   ]);
+});
+
+test('whoever leaves while an order is on its way waits for it, and for the next one', async () => {
+  const spaces = remote<{ updateAtelionSort(user: unknown, order: string): Promise<void> }>('QZ_AtelionManager');
+  const events: unknown[] = [];
+  vi.stubGlobal('fetch', async (_address: string, { body }: { body: URLSearchParams }) => {
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    events.push(decodeValue(body.get('c0-param1') ?? ''));
+    return new Response(encodeValue([{ id: '0', result: null }]));
+  });
+  const orders = [spaces.updateAtelionSort(null, 'first')];
+  await Promise.resolve();
+  orders.push(spaces.updateAtelionSort(null, 'second'));
+  await Promise.resolve();
+  expect(isAnythingUnfinished()).toBe(true);
+  await sendUnfinished();
+  events.push('left');
+  await Promise.all(orders);
+  expect(events).toEqual(['first', 'second', 'left']);
+  expect(isAnythingUnfinished()).toBe(false);
 });
 
 test('after a post that failed the next call still goes out', async () => {

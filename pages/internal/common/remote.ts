@@ -14,11 +14,14 @@ import { storesWhole, storesWords } from '#contract/storing-calls.ts';
 import { isAnythingKept, wasStored } from './kept/typing.ts';
 import { QZ_Global } from './QZ_Global.ts';
 import { QZ_UserSession } from './QZ_UserSession.ts';
+import { joinUnfinished } from './unfinished.ts';
 import { giveWay } from './utils/next-frame.ts';
 
 interface WaitingCall extends ManagerCall {
   resolve(result: unknown): void;
   reject(error: Error): void;
+  /** Aborted once there is an answer, or none will come. */
+  readonly end: AbortController;
 }
 
 /** The service has not answered a call, so nobody knows what it has done. */
@@ -49,7 +52,9 @@ export function remote<Manager extends object>(manager: string): Manager {
     new Promise((resolve, reject) => {
       // As they are now: the caller may go on changing them.
       const values = given.map((value) => encodeValue(value));
-      waiting.push({ manager, method, values, resolve, reject });
+      const end = new AbortController();
+      waiting.push({ manager, method, values, resolve, reject, end });
+      if (storesWhole(manager, method) || storesWords(manager, method)) holdWindow(end.signal);
       if (!isDue) queueMicrotask(sendWaiting);
       isDue = true;
     });
@@ -107,6 +112,11 @@ export async function uploadFile(path: string, fields: Record<string, string>, f
   return response.text();
 }
 
+/** Whoever closes the window before the `end` of a call that stores something waits for it: on a slow line it would be lost. */
+function holdWindow(end: AbortSignal): void {
+  joinUnfinished({ sent: () => new Promise((resolve) => end.addEventListener('abort', resolve)) }, end);
+}
+
 async function sendWaiting(): Promise<void> {
   isDue = false;
   const isWhole = ({ manager, method }: WaitingCall) => storesWhole(manager, method);
@@ -130,6 +140,7 @@ async function sendBatch(calls: WaitingCall[], isAtEnd = false): Promise<void> {
   if (!isAtEnd && calls.some(({ values }) => values.some(({ length }) => length > 100_000))) await giveWay();
   const replies = await post(calls, isAtEnd).catch((): CallReply[] => []);
   for (const [index, call] of calls.entries()) {
+    call.end.abort();
     const reply = replies.find(({ id }) => id === String(index));
     if (reply && 'result' in reply) {
       tellStored(call.manager, call.method, call.values);

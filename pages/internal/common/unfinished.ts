@@ -4,6 +4,11 @@ import { isAnythingTyped, keepTyped } from './kept/typing.ts';
 export interface Unfinished {
   /** Hands over at once what it holds. Whoever leaves or saves waits for the promise that it may answer. */
   store?(): unknown;
+  /**
+   * Resolves once the service has what is on its way there: only whoever leaves waits for it, as the service may wait for the rest of what this
+   * window has.
+   */
+  sent?(): Promise<unknown>;
   /** What would be lost if the window went now, as a sentence: "Your recording is not posted." Empty when nothing would. */
   loss?(): string;
   /** Nobody can be asked about that: puts it into the drawer, by `leaveWords` or `leaveWork`. */
@@ -33,6 +38,9 @@ export async function storeUnfinished(): Promise<void> {
   await inTime([stored, keepTyped()], longestKeeping);
 }
 
+/** Waits for what is on its way to the service, before the window goes. */
+export const sendUnfinished = (): Promise<void> => inTime([...list].map(async (work) => work.sent?.()));
+
 /** Saves all unfinished work of the window, as its user has just asked for. */
 export async function saveUnfinished(): Promise<void> {
   await inTime([...list].map(async (work) => work.save?.()));
@@ -43,6 +51,7 @@ export async function saveUnfinished(): Promise<void> {
 /** Keeps unfinished work without asking, when nobody can be asked any more. It is offered when its user comes back. */
 export async function putUnfinishedAside(): Promise<void> {
   await storeUnfinished();
+  await sendUnfinished();
   const lost = [...list].filter(({ loss }) => loss?.());
   await inTime(lost.map(async ({ aside }) => aside?.()));
 }
@@ -51,7 +60,8 @@ export async function putUnfinishedAside(): Promise<void> {
 export const lossesNow = (): string[] => [...new Set([...list].map((work) => work.loss?.() ?? ''))].filter(Boolean);
 
 /** Typed words count as well: they are put aside before the window goes. */
-export const isAnythingUnfinished = (): boolean => isAnythingTyped() || [...list].some(({ store, loss }) => store || loss?.());
+export const isAnythingUnfinished = (): boolean =>
+  isAnythingTyped() || [...list].some(({ store, sent, loss }) => store || sent || loss?.());
 
 async function inTime(works: Promise<unknown>[], longest = longestWait): Promise<void> {
   const waiting = new Promise<[]>((resolve) => setTimeout(() => resolve([]), longest));

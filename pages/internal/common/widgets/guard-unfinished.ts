@@ -1,5 +1,5 @@
 import { guardClose } from '../shell.ts';
-import { isAnythingUnfinished, lossesNow, storeUnfinished } from '../unfinished.ts';
+import { isAnythingUnfinished, lossesNow, sendUnfinished, storeUnfinished } from '../unfinished.ts';
 import { confirm } from './questions.ts';
 
 /** Guards a window without a project: it closes only when the user knows what is lost. */
@@ -7,6 +7,7 @@ export const guardUnfinished = (lifetime: AbortSignal): void => guardClose(mayCl
 
 async function mayClose(): Promise<boolean> {
   await storeUnfinished();
+  await sendUnfinished();
   const losses = lossesNow().join(' ');
   return !losses || confirm(`${losses} Do you want to close window?`, { action: 'Close', danger: true });
 }

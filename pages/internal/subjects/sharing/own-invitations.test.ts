@@ -18,7 +18,7 @@ beforeEach(() => {
 
 /** The service invites to so much as holds; `mails` lie on this computer, the newest first. */
 function invite(...mails: string[]) {
-  const state = { mails, count: mails.length };
+  const state = { mails, count: mails.length, role: 'Editor' };
   const findOwnMail = async (_to: string, _subject: string, before?: string) => {
     const path = state.mails[state.mails.indexOf(before ?? '') + 1];
     return path ? { path, text: `https://x.org/join?key=${path}` } : undefined;
@@ -28,7 +28,7 @@ function invite(...mails: string[]) {
   const hold = (...titles: string[]) => {
     for (const title of Object.keys(holding)) delete holding[title];
     for (const title of titles)
-      holding[`key=${title}`] = JSON.stringify({ title, sender: 'Ada', kind: 'board', role: 'Editor', userid: 'grace@x.org' });
+      holding[`key=${title}`] = JSON.stringify({ title, sender: 'Ada', kind: 'board', role: state.role, userid: 'grace@x.org' });
     state.count = titles.length;
   };
   hold(...mails);
@@ -90,6 +90,10 @@ test('the question is about what holds now, and ends with the answer that is giv
   hold('Plan2');
   tell();
   await asks('“Plan2”');
+  state.role = 'Reviewer';
+  hold('Plan2');
+  tell();
+  await asks('as Reviewer');
   press('Join');
   await expect.poll(() => open.mock.calls).toMatchObject([[{ title: 'Plan2' }]]);
   expect(accepted()).toEqual(['Plan2']);

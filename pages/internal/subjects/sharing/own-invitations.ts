@@ -42,13 +42,16 @@ export function offerInvitations(
   lifetime: AbortSignal,
 ): void {
   const looking = new LastQuestion();
-  let [about, question] = ['', new AbortController()];
+  // All that is known of it: the question names the role, which may become another one.
+  let [found, question] = ['', new AbortController()];
   const look = async () => {
     const waiting = await looking.ask(findWaiting);
-    if (!waiting || waiting instanceof Error || lifetime.aborted || waiting.about === about) return;
+    if (!waiting || waiting instanceof Error || lifetime.aborted) return;
+    const now = waiting.about && JSON.stringify(waiting);
+    if (now === found) return;
     question.abort();
-    [about, question] = [waiting.about, new AbortController()];
-    if (about) await offer(waiting, AbortSignal.any([question.signal, lifetime]));
+    [found, question] = [now, new AbortController()];
+    if (now) await offer(waiting, AbortSignal.any([question.signal, lifetime]));
     else alerts.leaveQuestion();
   };
   const offer = async (waiting: Waiting, until: AbortSignal) => {

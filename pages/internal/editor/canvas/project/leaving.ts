@@ -1,6 +1,6 @@
 import { keepTyped } from '#common/kept/typing.ts';
 import { fetchFromService } from '#common/remote.ts';
-import { isAnythingUnfinished, lossesNow, saveUnfinished, storeUnfinished } from '#common/unfinished.ts';
+import { isAnythingUnfinished, lossesNow, saveUnfinished, sendUnfinished, storeUnfinished } from '#common/unfinished.ts';
 import { focusedElement } from '#common/utils/focus.ts';
 import { askToSave, confirm } from '#common/widgets/questions.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
@@ -86,6 +86,7 @@ async function finishAndAsk(editor: EditorController, isClosing: boolean): Promi
   if (warning && !(await confirm(warning, { action: 'Leave' }))) return false;
   if (qz_main.FILEMODE) await editor.finishWork();
   else await whileServiceAnswers(editor.saveWork().then(() => editor.askForPictures()));
+  await sendUnfinished();
   const { losses, isUnsaved, comesBack } = editor;
   if (!isUnsaved && losses.length === 0) return true;
   const unsaved = isClosing ? notSaved : 'Exit project with unsaved changes?';
