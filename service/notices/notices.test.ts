@@ -132,7 +132,7 @@ test('a team hears who takes a seat that it has offered, and nothing of one that
   const { service, ada, grace, eve, members, connect } = await start();
   const owner = await connect(ada);
   const accept = (user: UserRecord) => service.manager<QZ_TeamManager>('QZ_TeamManager', user).answerSeat(user, ada.company, true);
-  await accept(eve);
+  await expect(accept(eve)).rejects.toThrow('This team has no seat for you');
   expect(await owner.hears()).toEqual([]);
   await members.updateCollaborator(ada, 's', grace.username, 'Editor');
   await owner.hears();

@@ -3,7 +3,7 @@ import type { QZ_TeamManager } from '#contract/managers/QZ_TeamManager.ts';
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import type { connectTestClient } from '#service/connectTestClient.ts';
 
-/** Has the owner of a workspace add somebody who edits there, and who says yes to the team. */
+/** Has the owner of a workspace add somebody, who says yes to the team if they edit there. */
 export async function joinTeam(
   { manager }: Pick<ReturnType<typeof connectTestClient>, 'manager'>,
   owner: UserRecord,
@@ -12,5 +12,5 @@ export async function joinTeam(
   role: 'Admin' | 'Editor' | 'Reviewer' = 'Editor',
 ): Promise<void> {
   await manager<QZ_AtelionShareManager>('QZ_AtelionShareManager').addCollaborator(owner, spaceId, mate.username, role);
-  await manager<QZ_TeamManager>('QZ_TeamManager').answerSeat(mate, owner.company, true);
+  if (role !== 'Reviewer') await manager<QZ_TeamManager>('QZ_TeamManager').answerSeat(mate, owner.company, true);
 }

@@ -119,13 +119,14 @@ export class TeamMembers {
     }));
   }
 
-  /** Only a confirmed address takes a seat: under any other one anybody can have signed up. */
-  answerSeat(user: UserRow, company: string, isAccepted: boolean): void {
+  /** Only a confirmed address takes a seat: under any other one anybody can have signed up. False if the team offers the user none. */
+  answerSeat(user: UserRow, company: string, isAccepted: boolean): boolean {
     if (!isConfirmed(user)) throw new Refusal('Nobody has confirmed your address yet.');
     const { database, notices } = this.service;
-    if (!isAccepted) database.run('UPDATE spaceMembers SET hasSeat = 0, seat = NULL WHERE userid = ? AND seat = ?', user.username, company);
-    else if (database.run('UPDATE spaceMembers SET hasSeat = 1 WHERE userid = ? AND seat = ?', user.username, company))
-      for (const mate of this.teamOf(company)) notices.tell(mate, () => ({ cmd: 'team_joined', sessionID: '' }));
+    const answer = isAccepted ? 'hasSeat = 1' : 'hasSeat = 0, seat = NULL';
+    const isOffered = database.run(`UPDATE spaceMembers SET ${answer} WHERE userid = ? AND seat = ?`, user.username, company) > 0;
+    if (isOffered && isAccepted) for (const mate of this.teamOf(company)) notices.tell(mate, () => ({ cmd: 'team_joined', sessionID: '' }));
+    return isOffered;
   }
 }
 

@@ -24,6 +24,7 @@ async function offersOf(user: UserRecord): Promise<string[]> {
 
 const answer = (user: UserRecord, { company }: UserRecord, isAccepted = true) =>
   service.manager<QZ_TeamManager>('QZ_TeamManager').answerSeat(user, company, isAccepted);
+const findsNoSeat = (user: UserRecord, owner: UserRecord) => expect(answer(user, owner)).rejects.toThrow('This team has no seat for you');
 
 test('whoever comes to edit in a workspace belongs to its team once they have said yes, until they leave', async () => {
   const [ada, bert, cleo] = [await signUp('ada'), await signUp('bert'), await signUp('cleo')];
@@ -43,8 +44,7 @@ test('whoever comes to edit in a workspace belongs to its team once they have sa
   expect([await offersOf(bert), isIn(bert, ada)]).toEqual([[], false]);
   await members.sendSpaceInvite(ada, 'plans', '', '', '', { userid: bert.username });
   await answer(bert, ada);
-  // A seat that was not offered is none.
-  await answer(cleo, ada);
+  await findsNoSeat(cleo, ada);
   expect([await offersOf(bert), isIn(bert, ada), isIn(cleo, ada)]).toEqual([[], true, false]);
   await service.manager<QZ_AccountManager>('QZ_AccountManager').update2FA(ada, true);
   const signIn = ({ username }: UserRecord) => service.inside.accounts.signIn(username, 'correct horse');
@@ -83,15 +83,15 @@ test('a workspace goes only to who has accepted a seat, and its members come int
   await answer(victim, eve);
   expect(await hand()).toBe(`newclientid_${victim.company}`);
 
-  await answer(mate, victim);
+  await findsNoSeat(mate, victim);
   // Who administers the workspace without a seat has none to give.
   await members.addCollaborator(mate, 'gift', fourth.username, 'Editor');
-  await answer(fourth, victim);
+  await findsNoSeat(fourth, victim);
   expect([mate, fourth, eve].map((user) => isIn(user, victim))).toEqual([false, false, false]);
   // Nor does a Reviewer come in by being promoted there.
   const looker = await signUp('looker');
   await members.addCollaborator(victim, 'gift', looker.username, 'Reviewer');
-  await answer(looker, victim);
+  await findsNoSeat(looker, victim);
   await members.updateCollaborator(mate, 'gift', looker.username, 'Editor');
   expect(isIn(looker, victim)).toBe(false);
   await members.updateCollaborator(victim, 'gift', mate.username, 'Editor');

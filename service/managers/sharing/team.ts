@@ -1,6 +1,7 @@
 import { QZ_LicenseManager } from '#contract/managers/QZ_LicenseManager.ts';
 import { QZ_TeamManager } from '#contract/managers/QZ_TeamManager.ts';
 import { answer, signedIn } from '../../base/manager.ts';
+import { Refusal } from '../../Refusal.ts';
 import type { Tables } from '../../store/Database.ts';
 import { visible } from '../../store/Projects.ts';
 import { TeamMembers } from './TeamMembers.ts';
@@ -34,7 +35,10 @@ export const teamCalls = {
     deleteMember: signedIn(({ service, user }, { userid }) => {
       service.database.run('DELETE FROM contacts WHERE company = ? AND userid = ?', user.company, userid);
     }),
-    answerSeat: signedIn(({ service, user }, { team, isAccepted }) => service.use(TeamMembers).answerSeat(user, team, isAccepted)),
+    answerSeat: signedIn(({ service, user }, { team, isAccepted }) => {
+      const isOffered = service.use(TeamMembers).answerSeat(user, team, isAccepted);
+      if (isAccepted && !isOffered) throw new Refusal('This team has no seat for you any more.');
+    }),
   }),
 
   QZ_LicenseManager: answer(QZ_LicenseManager, {
