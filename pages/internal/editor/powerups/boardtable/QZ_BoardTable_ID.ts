@@ -589,7 +589,8 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
     const id = this.change('addfield', { type, at, name });
     const rowId = this.selected?.rowId ?? this.document?.rows[0]?.id ?? '';
     if (id) this.select({ type: 'cell', rowId, fieldId: id });
-    if (id) this.reveal(`th[data-field="${CSS.escape(id)}"]`);
+    // On the board its name may lie thousands of rows above what the user sees.
+    if (id && (!this.autoSize || this.presence.isFocused)) this.reveal(`th[data-field="${CSS.escape(id)}"]`);
   }
 
   /** Answers how many values did not fit, and tells the user. */
