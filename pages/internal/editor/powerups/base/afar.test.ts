@@ -66,6 +66,18 @@ test.each([
   },
 );
 
+test.each([
+  ['14px', 'strokes'],
+  [90, 'words'],
+  ['5em', 'words'],
+])('a mind map with a topic in letters of %s has %s from afar', async (fontSize, shown) => {
+  const nodeData = topic('a', { ...topic('b'), style: { fontSize, color: '#ff0000' } });
+  const data = mindMapForm.write({ nodeData, arrows: [], summaries: [] } as never);
+  const { leave, look } = await open('QZ_MindMap_ID', 'mindmapData', data);
+  await leave();
+  expect(look()).toBe(shown);
+});
+
 test('a table gets its size after the other things whose letters are changed with it, as a part of the same step, and looks from afar as before', async () => {
   const text = (_: unknown, index: number) =>
     `<component type="QZ_Text" eid="t${index}" cid="t${index}" x="900" y="${index * 40}" w="90" h="30"><settings></settings></component>`;

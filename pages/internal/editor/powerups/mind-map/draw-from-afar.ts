@@ -2,6 +2,7 @@ import { html, type TemplateResult } from 'lit';
 import { type MindMap, sidesOfBranches } from '#contract/powerups/mind-map.ts';
 import { Strokes, widthOfWords } from '../base/strokes.ts';
 import { topicsIn } from './draw-mind-map.ts';
+import { topicLook } from './looks.ts';
 import { placeMap } from './place-map.ts';
 import type { QZ_MindMap_ID } from './QZ_MindMap_ID.ts';
 
@@ -15,12 +16,12 @@ const rooms = [
 
 /**
  * A map as it looks where nobody can read it: its branches, and strokes for the words. The browser lays out the topics themselves many times as
- * long. Nothing for one with pictures, which show from afar, too.
+ * long. Nothing for one with pictures, which show from afar, too, or with topics in larger letters, which can be read there.
  */
 export function drawFromAfar(map: QZ_MindMap_ID, { nodeData: root, arrows, summaries }: MindMap): TemplateResult | undefined {
-  const topics = topicsIn(map, root);
-  if (topics.some(({ node }) => node.image)) return undefined;
   const { width, height, fontSize, mindmapTheme: theme, folded, layout } = map;
+  const topics = topicsIn(map, root).map((topic) => ({ ...topic, look: topicLook(topic.node.style) }));
+  if (topics.some(({ node, look }) => node.image || isLarge(look.fontSize, rooms[0].letters * fontSize))) return undefined;
   const texts = new Map(
     topics.map(({ node, depth }) => {
       const { letters, beside, around } = rooms[depth] ?? rooms[2];
@@ -39,18 +40,16 @@ export function drawFromAfar(map: QZ_MindMap_ID, { nodeData: root, arrows, summa
   const sizeOf = (id: string) => texts.get(id) ?? labels.get(id) ?? { width: 0, height: 0 };
   const placed = placeMap({ root, folded, direction: layout, sides: sidesOfBranches(root), summaries, arrows, sizeOf });
   const [branches, grounds, words] = [new Strokes(), new Strokes(), new Strokes()];
-  for (const { node, depth, color } of topics) {
+  for (const { node, depth, color, look } of topics) {
     const [box, text] = [placed.topics.get(node.id), texts.get(node.id)];
     if (!box || !text) continue;
     branches.add(theme === 'plain' ? '#98a39e' : color, placed.branches.get(node.id) ?? '');
-    if (depth < 2)
-      grounds.add(
-        depth === 0 ? 'var(--root)' : `color-mix(in srgb, ${color} 16%, var(--ground))`,
-        `M${box.x} ${box.y}h${box.width}v${box.height}h${-box.width}z`,
-      );
+    const usual = ['var(--root)', `color-mix(in srgb, ${color} 16%, var(--ground))`][depth] ?? '';
+    const ground = [look.backgroundColor, look.background].find((fill) => fill && CSS.supports('color', fill)) ?? usual;
+    if (ground) grounds.add(ground, `M${box.x} ${box.y}h${box.width}v${box.height}h${-box.width}z`);
     for (let at = 0; at < text.lines; at++)
       words.add(
-        depth === 0 ? 'var(--on-root)' : '',
+        look.color ?? (depth === 0 ? 'var(--on-root)' : ''),
         `M${box.x + text.beside} ${box.y + text.around + (at + 0.5) * text.line}h${Math.min(text.length, box.width - 2 * text.beside)}`,
       );
   }
@@ -66,3 +65,7 @@ export function drawFromAfar(map: QZ_MindMap_ID, { nodeData: root, arrows, summa
 }
 
 const margin = 36;
+
+/** A size in other units than pixels may be any. */
+const isLarge = (size: string | undefined, usual: number): boolean =>
+  size !== undefined && !(size.endsWith('px') && Number.parseFloat(size) <= usual);
