@@ -618,7 +618,7 @@ test('a spreadsheet and a chart that are too large for a board follow it as a wh
     expect((await inkOf(theirs, page)) / (await inkOf(file, page))).toBeGreaterThan(0.7);
 });
 
-test('a board that no single picture could hold looks the same in the PDF of a visitor', async () => {
+test('a board that is seen from afar, and that no single picture could hold, has all its words in a PDF, and looks the same in that of a visitor', async () => {
   const app = await shareApplication();
   const places = [0, 4000, 7900].flatMap((x) => [0, 2900].map((y) => [x, y] as const));
   const things = places.flatMap(([x, y]) => [
@@ -626,11 +626,24 @@ test('a board that no single picture could hold looks the same in the PDF of a v
     component('Icon', `icon${x}-${y}`, [x, y + 50, 48, 48]),
     component('ImageComp', `picture${x}-${y}`, [x + 60, y + 50, 100, 60]),
   ]);
+  things.push(component('MindMap_ID', 'map', [1000, 1000, 600, 400]));
   const { editor, user, project } = await openProject(app, things, 'mindcove');
+  // From there the window shows strokes in place of its topics.
+  await editor.evaluate(() => qz_main.editorController?.zoomTo(0.1));
+  await editor.locator('.look-afar').waitFor();
   await choose(editor, 'PDF…');
   const ours = await download(app, editor, 'Checkout redesign.pdf');
+  const printed = join(app.profileFolder, 'printed.pdf');
+  writeFileSync(printed, Buffer.from(await app.ask(editor, 'printToPdf')));
   const theirs = await exportAsVisitor(app, user, project.id);
   expect(String(run('pdfimages', '-list', theirs)).match(/ image /g)?.length).toBeGreaterThan(1);
+  const words = [...places.map(([x, y]) => `Go to ${x + y}`), 'Central topic', 'Topic 1', 'Topic 2', 'Topic 3'].sort();
+  for (const file of [ours, printed, theirs])
+    expect(
+      String(run('pdftotext', file, '-'))
+        .match(/Go to \d+|Central topic|Topic \d/g)
+        ?.sort(),
+    ).toEqual(words);
   const [one, other] = [ours, theirs].map((file) => run('pdftoppm', '-png', '-r', '72', file));
   for (const [x, y] of places) {
     // Their places may differ by half a pixel; without its words, a button differs in hundreds.

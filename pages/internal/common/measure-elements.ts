@@ -71,7 +71,7 @@ const isForReadersOnly = (element: Element, { overflow, position }: CSSStyleDecl
 /** What stands in such an element is part of it. */
 const isWhole = (element: Element) => element.matches(`${plainButton}, select, textarea, svg, ${chart}, ${icon}, ${ticked}`);
 /** Any other button is a box with pictures in it. */
-const plainButton = 'button:not(:has(svg, img, canvas, slot, [data-icon]))';
+export const plainButton = 'button:not(:has(svg, img, canvas, slot, [data-icon]))';
 // The AI marks its icons like this when it writes a screen. Other pages have such marks for something else.
 const icon = '[data-icon]:empty';
 const chart = '[data-chart]:empty:not(canvas)';

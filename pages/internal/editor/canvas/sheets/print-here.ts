@@ -17,7 +17,10 @@ const look = { dpr: 1, backgroundColor: '#ffffff' };
 /** Other browsers may show the fonts and pictures in a picture late, which `toCanvas()` waits for. */
 const drawsFromOne = navigator.vendor === 'Google Inc.';
 
-/** A PDF that a visitor's browser makes, which prints into no file by itself: a picture of the page, with its long texts and tables as text. */
+/**
+ * A PDF that a visitor's browser makes, which prints into no file by itself: a picture of the page, under its words, which can be searched, and its
+ * long texts and tables as text.
+ */
 export const printHere = (editor: EditorController, sheet: Sheet, scale: number, signal?: AbortSignal): Promise<DrawnSheet> =>
   showHere(editor, sheet, async (stage, layout) => {
     const document = await PDFDocument.create();
@@ -27,6 +30,7 @@ export const printHere = (editor: EditorController, sheet: Sheet, scale: number,
       const written = stage.writable;
       for (const { style } of written) style.display = 'none';
       const page = await photographPage(document, stage, scale, signal);
+      await writer.writeClear(page, stage.element);
       for (const { style } of written) style.display = '';
       for (const element of written) await writer.writeOver(page, stage.element, element);
     }

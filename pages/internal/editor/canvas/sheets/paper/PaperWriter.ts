@@ -3,6 +3,7 @@ import { otherWork } from '#common/utils/other-work.ts';
 import type { SheetLayout } from '#contract/main/sheets.ts';
 import type { SheetStage } from '../SheetStage.ts';
 import { boxPath } from './boxes.ts';
+import { wordsOn } from './clear-words.ts';
 import { cutPages, type PageStretch, type RepeatedHead } from './cut-pages.ts';
 import { makeElements } from './own-marks.ts';
 import { Pictures } from './Pictures.ts';
@@ -22,6 +23,7 @@ type Size = Pick<SheetLayout, 'width' | 'height'>;
  */
 export class PaperWriter {
   private readonly fonts = new TracedFonts();
+  private readonly clearFonts = new TracedFonts(true);
   private readonly shares = new Set<number>();
   private readonly pictures: Pictures;
   /** All pages share them. */
@@ -49,10 +51,18 @@ export class PaperWriter {
 
   /** Writes an element over what a page has already, at its place on the sheet. */
   async writeOver(page: PDFPage, sheet: Element, element: Element): Promise<void> {
+    this.lay(page, operatorsOf(await this.paint(element, sheet.getBoundingClientRect())));
+  }
+
+  /** Lays the words of a sheet over the picture of it that a page has, unseen: they can be searched and copied. */
+  async writeClear(page: PDFPage, sheet: Element): Promise<void> {
+    this.lay(page, await wordsOn(sheet, this.clearFonts, this.signal));
+  }
+
+  private lay(page: PDFPage, operators: string): void {
     const { context } = this.document;
-    const painted = await this.paint(element, sheet.getBoundingClientRect());
     const box = [0, 0, page.getWidth(), page.getHeight()];
-    const content = `${pointsPerUnit} 0 0 ${-pointsPerUnit} 0 ${short(page.getHeight())} cm\n${operatorsOf(painted)}`;
+    const content = `${pointsPerUnit} 0 0 ${-pointsPerUnit} 0 ${short(page.getHeight())} cm\n${operators}`;
     const form = context.flateStream(content, { Type: 'XObject', Subtype: 'Form', BBox: box, Resources: this.resources });
     page.pushOperators(drawObject(page.node.newXObject('Form', context.register(form))));
   }
@@ -60,7 +70,8 @@ export class PaperWriter {
   async finish(): Promise<void> {
     const { context } = this.document;
     const shares = Array.from(this.shares, (alpha) => [`A${alpha}`, { Type: 'ExtGState', ca: alpha / 255 }]);
-    const all = { Font: await this.fonts.embed(this.document), XObject: this.pictures.all, ExtGState: Object.fromEntries(shares) };
+    const Font = { ...(await this.fonts.embed(this.document)), ...(await this.clearFonts.embed(this.document)) };
+    const all = { Font, XObject: this.pictures.all, ExtGState: Object.fromEntries(shares) };
     context.assign(this.resources, context.obj(all));
   }
 

@@ -64,6 +64,9 @@ export class TracedFonts {
   private readonly canvas = document.createElement('canvas');
   private readonly context = this.canvas.getContext('2d', { willReadFrequently: true }) as CanvasRenderingContext2D;
 
+  /** Clear letters paint nothing: they lie over a picture of the words. */
+  constructor(private readonly areClear = false) {}
+
   /** The operators that write a line, and its foot. */
   write({ text, bounds, size, style, family, end, isAtEnd = false }: TextLine): { readonly operators: string; readonly foot: number } {
     const face = this.faceOf(`${style} ${em}px ${family}`);
@@ -115,7 +118,7 @@ export class TracedFonts {
     const known = face.letters.get(text);
     if (known) return known;
     if (!face.font || face.font.letters.length === mostLetters) {
-      face.font = { name: `F${this.fonts.length}`, letters: [] };
+      face.font = { name: `${this.areClear ? 'C' : 'F'}${this.fonts.length}`, letters: [] };
       this.fonts.push(face.font);
     }
     const { font } = face;
@@ -131,7 +134,7 @@ export class TracedFonts {
     context.font = css;
     const advance = context.measureText(text).width;
     const width = Math.round(advance * scale);
-    if (!text.trim()) return { width, edges: [0, 0, 0, 0], drawing: `${width} 0 0 0 0 0 d1` };
+    if (this.areClear || !text.trim()) return { width, edges: [0, 0, width, this.areClear ? units : 0], drawing: `${width} 0 0 0 0 0 d1` };
     // A new size clears the canvas, and forgets the font.
     Object.assign(canvas, { width: Math.ceil(advance) + 2 * room, height: 2 * em + room });
     context.font = css;
