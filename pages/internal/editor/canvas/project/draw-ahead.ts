@@ -10,9 +10,9 @@ import type { WritableEditor } from '../WritableEditor.ts';
 /** How long tables, long texts and the like hold up what else is on the page, in milliseconds. Later ones come into view over the next frames. */
 const largeTime = 200;
 /** How long components are drawn at a stretch, in milliseconds. */
-const portion = 15;
+const portion = 8;
 /** How many elements are laid out at once. A smaller rest is laid out as it shows. */
-const [laidOutAtOnce, smallRest] = [1500, 1000];
+const laidOutAtOnce = 700;
 /** So many elements are not shown in one step, where a picture of the page shows meanwhile; and how many components come with a frame then. */
 const [manyShown, shownAtOnce] = [5000, 1500];
 /** What is cut off is laid out, but not painted. Without any clip at the end, the browser would paint all anew. */
@@ -73,7 +73,7 @@ export async function drawAhead(editor: EditorController, pages: readonly QZ_Pag
     return;
   }
   await lighten(coming, isAwaited);
-  if (!laidOut || countElements(layers) - laidOut >= smallRest) await layOut(layers);
+  if (!laidOut) await layOut(layers);
   if (laidOut) for (const layer of layers) await measureAhead(layer);
   await giveWay();
   if (!laidOut || !isAwaited()) return;

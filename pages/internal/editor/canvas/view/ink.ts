@@ -14,7 +14,7 @@ import { Grounds } from './Grounds.ts';
 const inkNames = ['arrowColor', 'lineColor', 'fontColor', 'borderColor'];
 
 /** How long the board is looked over at a stretch, in milliseconds. */
-const portion = 12;
+const portion = 5;
 
 /** White, with which most kinds start, is no colour that somebody has chosen: as that of the board itself, it stands for the theme's. */
 const isPaper = ({ fillType, fillAlpha = 1, fillColors }: Partial<Fill>): boolean =>

@@ -83,6 +83,8 @@ export const usingOperations = {
       // That alone has taken as long as to read some of it.
       await giveWay();
       const page = await readVersion(text, revision.pageid);
+      // So has putting all that was read onto the page.
+      await giveWay();
       // To restore it would else take another text as long.
       if (isAsWritten(page, text)) keepForm(page, text);
       return page;
