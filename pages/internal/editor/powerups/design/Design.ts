@@ -323,7 +323,7 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
   addPictureFromPalette(image: QZ_Image, x?: number, y?: number): void {
     if (this.isReadonly) return;
     this.presence.enter();
-    void this.pictures.add(image, x === undefined || y === undefined ? 'free' : this.toDrawing({ x, y }), 0.2);
+    void this.pictures.add(image, this.placeFor(x, y), 0.2);
   }
 
   /** "poster" names a size: whoever looked for one goes on inside. */
@@ -349,8 +349,14 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
   async addFromPalette(key: string, x?: number, y?: number): Promise<void> {
     if (!key || this.isReadonly) return;
     this.presence.enter();
+    const at = this.placeFor(x, y);
     const [piece, { putPiece }] = await Promise.all([this.findPiece(key), import('./library/put-piece.ts')]);
-    if (piece) await putPiece(this, piece, x === undefined || y === undefined ? undefined : { x, y });
+    if (piece) await putPiece(this, piece, at);
+  }
+
+  /** What the user points at on the board, as it shows now: the design may move while something for it is loaded. */
+  private placeFor(x?: number, y?: number): Point | 'free' | undefined {
+    return x === undefined || y === undefined ? 'free' : this.toDrawing({ x, y });
   }
 
   /** A piece of the library. */
@@ -396,11 +402,6 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
     const ids = this.change('addEls', { els, bottom: isBehind, ...(above && { above }) }) ?? [];
     this.select(ids);
     return ids;
-  }
-
-  /** A point of the board on the page; without one, the middle of what the user sees of the page. */
-  pointOnPage(at?: Readonly<Point>): Point | undefined {
-    return at ? this.toDrawing(at) : this.middleInSight;
   }
 
   getPaletteConfig(): PaletteConfig {

@@ -6,6 +6,7 @@ import { colorRoles } from '#contract/brand-kits.ts';
 import { cleanDoc, designChanges, designForm, MAX_PAGES, pageOf } from '#contract/powerups/design.ts';
 import { fitComponent } from '#editor/model/fit.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { renderWaiting } from '#editor/model/render-queue.ts';
 import { valueAfter, withPatch } from '#editor/model/sharing/merge.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import { boxAroundElements } from './library/placing.ts';
@@ -209,8 +210,14 @@ test('what comes from the library without a place covers nothing that is there, 
   const boxes = powerUp.page?.els.slice(1).map((element) => boxAroundElements([element])) ?? [];
   const overlaps = boxes.flatMap((box, at) => boxes.slice(at + 1).filter((other) => areOverlapping(box, other)));
   expect([boxes.length, overlaps]).toEqual([5, []]);
+  // One points at what shows, and the first of these has given the design another size.
+  renderWaiting();
   const { x, y, width, height } = powerUp;
-  await powerUp.addFromPalette('shape:ellipse', x + width / 2, y + 28 + (height - 28) / 2);
+  const adding = powerUp.addFromPalette('shape:ellipse', x + width / 2, y + 28 + (height - 28) / 2);
+  // Somebody else moves it while the piece is loaded.
+  powerUp.moveBy(100, 0);
+  renderWaiting();
+  await adding;
   const [{ x: left = 0, w = 0 } = {}] = powerUp.page?.els.slice(-1) ?? [];
   expect(left + w / 2).toBeCloseTo(200, 0);
 });

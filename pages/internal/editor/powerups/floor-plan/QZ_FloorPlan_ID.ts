@@ -302,10 +302,12 @@ export class QZ_FloorPlan_ID extends withProperties(Drawing<FloorPlan, typeof fl
   async addStampFromPalette(key: string, x?: number, y?: number, asset?: Stamp): Promise<void> {
     if (!key || this.isReadonly) return;
     this.presence.enter();
+    // The plan may move while the library is loaded.
+    const pointedAt = x === undefined || y === undefined ? undefined : this.toDrawing({ x, y });
     const stamp = asset ?? stampOf(this.document ?? {}, key) ?? (await loadLibrary()).assets.find((each) => each.key === key);
     if (!stamp || !this.onPage) return;
     this.stage?.writing.end();
-    const at = (x === undefined || y === undefined ? this.middleInSight : this.toDrawing({ x, y })) ?? this.middle;
+    const at = pointedAt ?? this.middleInSight ?? this.middle;
     const id = this.change('additem', { stamp, x: at.x / U, y: at.y / U });
     if (id) this.select([id]);
   }

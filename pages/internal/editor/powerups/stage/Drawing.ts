@@ -96,7 +96,7 @@ export abstract class Drawing<
   }
 
   /** The middle of what the user sees of the drawing. Nothing where its own middle will do. */
-  protected get middleInSight(): Point | undefined {
+  get middleInSight(): Point | undefined {
     const { svg } = this.canvas;
     const middle = visibleMiddle(svg.getBoundingClientRect(), this.editor.canvas.holder.getBoundingClientRect());
     return middle && pointIn(svg, middle);

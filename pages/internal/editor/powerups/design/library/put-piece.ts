@@ -14,10 +14,10 @@ const fontPatience = 1500;
 const middleOf = ({ w, h }: DesignPageSize): Point => ({ x: w / 2, y: h / 2 });
 
 /**
- * Puts a piece onto the page of a design: about a point of the board, or at a free place where the user sees it. A whole page comes onto an
- * empty one, or as a new one.
+ * Puts a piece onto the page of a design: about a point of it, at a free place where the user sees it, or in the middle. A whole page comes
+ * onto an empty one, or as a new one.
  */
-export async function putPiece(design: Design, piece: LibraryPiece, at?: Readonly<Point>): Promise<void> {
+export async function putPiece(design: Design, piece: LibraryPiece, at?: Readonly<Point> | 'free'): Promise<void> {
   const isPage = piece.fills === 'page';
   const firstSize = (design.presets.find(({ key }) => isPage && key.endsWith('portrait')) ?? design.presets[0]) as SizePreset;
   const draft = { id: '', bg: 'none', els: [], ...(design.page ?? firstSize) };
@@ -35,9 +35,9 @@ export async function putPiece(design: Design, piece: LibraryPiece, at?: Readonl
     }
     const { page } = design;
     if (!page) return;
-    const middle = design.pointOnPage(at) ?? middleOf(page);
+    const middle = (at === 'free' ? design.middleInSight : at) ?? middleOf(page);
     const els = pieceElements(piece, page, middle);
-    const isFree = !at && !piece.fills;
+    const isFree = at === 'free' && !piece.fills;
     const placed = isFree ? pieceElements(piece, page, freePoint(page, boxAroundElements(els), design.partInSight)) : els;
     // Places for pictures fill the page, and would cover what is there.
     design.addElements(placed, piece.fills === 'back');
