@@ -128,7 +128,11 @@ export default defineConfig({
           maxWorkers: 4,
           testTimeout: 240_000,
           hookTimeout: 120_000,
-          setupFiles: [sameExamples, 'pages/internal/editor/testing/fresh-page.ts'],
+          setupFiles: [
+            ...(process.env.QZ_SLOW ? ['tests/harness/slow-frames.mjs'] : []),
+            sameExamples,
+            'pages/internal/editor/testing/fresh-page.ts',
+          ],
           // What is first used is translated and fetched file by file, which on a busy machine takes seconds.
           expect: { poll: { timeout: 60_000 } },
           include: ['pages/**/*.test.ts'],

@@ -1,3 +1,4 @@
+import { join } from 'node:path';
 import type { Browser, BrowserContext, Page } from 'playwright';
 import { buildPage, openBuilt } from '../../scripts/open-built.mjs';
 import { patience } from '../harness/patience.ts';
@@ -72,6 +73,7 @@ const origin = 'http://app.localhost';
 
 async function newPage(profile: BrowserContext): Promise<Page> {
   const page = await profile.newPage();
+  if (process.env.QZ_SLOW) await page.addInitScript({ path: join(import.meta.dirname, '../harness/slow-frames.mjs') });
   profile.setDefaultTimeout(patience);
   page.on('pageerror', (error) => console.error(`Window ${new URL(page.url()).searchParams.get('seed')}:`, error));
   return page;

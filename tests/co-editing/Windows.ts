@@ -92,12 +92,14 @@ export class Windows {
     for (const name of names) await this.open(firstSeed + this.pages.length, await this.addMember(`${name}@example.com`, 'Editor'));
   }
 
-  /** Waits until every window shows all edits. One that still fetches something anew only has them, which is enough for `isFetching`. */
+  /**
+   * Waits until every window shows all edits, also those that follow from others. One that still fetches something anew only has them, which
+   * is enough for `isFetching`.
+   */
   async quiet({ isFetching = false } = {}): Promise<void> {
     const positionOf = (page: Page) =>
       page.evaluate(async () => {
-        // An edit counts as shown already while the code that draws it still loads.
-        await hands.main.rtc?.inTurn(() => {});
+        await hands.drawn();
         return hands.position();
       });
     await soon(async () => {

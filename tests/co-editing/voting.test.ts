@@ -4,6 +4,7 @@ import type { Widget } from '#editor/components/workshop/base/Widget.ts';
 import type { QZ_Poll_ID } from '#editor/components/workshop/voting/QZ_Poll_ID.ts';
 import { Stage } from './Stage.ts';
 import { Windows } from './Windows.ts';
+import { Wire } from './Wire.ts';
 
 const stage = await Stage.share();
 
@@ -82,6 +83,30 @@ test('ten votes of one instant are ten votes; a reviewer votes also alone, and o
   await editor.evaluate(() => (hands.main.editorController.page?.getComponentByCID('poll') as QZ_Poll_ID | undefined)?.addOption('Mine'));
   await windows.quiet();
   expect(await windows.differences(() => [])).toEqual([]);
+});
+
+test('who votes over a cut line is asked before the window closes with the vote, which counts once when the line is mended', async () => {
+  const windows = await Windows.start(stage, { drawingType: 'mindcove' });
+  onTestFinished(() => windows.end());
+  const owner = await windows.openWith(['QZ_Poll_ID'], { values: { cid: 'poll', startPoll: true } });
+  const wire = await Wire.to(windows.url);
+  onTestFinished(() => wire.close());
+  const user = JSON.stringify(await windows.addMember('grace@example.com', 'Reviewer'));
+  const reviewer = await stage.openWindow({ service: wire.url, user, seed: '2', drawingType: 'mindcove' });
+  await reviewer.evaluate(({ id, company }) => hands.open(id, company), windows.project);
+  windows.pages.push(reviewer);
+  await windows.quiet();
+  wire.cut();
+  await reviewer.waitForFunction(() => hands.main.rtc?.socketDisconnected);
+  await vote(reviewer, 1);
+  expect(await reviewer.evaluate(() => hands.main.editorController.hasLooseEnds)).toBe(true);
+  const closing = reviewer.evaluate(() => hands.main.mayClose());
+  await reviewer.getByRole('button', { name: 'Cancel' }).click();
+  expect(await closing).toBe(false);
+  wire.mend();
+  await windows.quiet();
+  expect(await votesIn(owner)).toBe('{"1":["grace@example.com"]}');
+  expect(await reviewer.evaluate(() => hands.main.mayClose())).toBe(true);
 });
 
 test('whatever an owner, an editor and a reviewer do to widgets at once, all windows and the saved board end alike', async () => {

@@ -1,6 +1,7 @@
 import { followTyping } from '#common/kept/typing.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { shared } from '#common/shell.ts';
+import { afterPaint } from '#common/utils/next-frame.ts';
 import { QZ_Main } from '#editor/main/QZ_Main.ts';
 import { wireframing } from '#editor/main/wireframing.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
@@ -226,6 +227,17 @@ const hands = {
         });
       });
     });
+  },
+
+  /** Resolves when all that has arrived is drawn, with what follows from it two frames later: a new height is an edit, too. */
+  async drawn(): Promise<void> {
+    const { rtc } = main;
+    for (let shown: number | undefined; shown !== rtc?.shown; ) {
+      shown = rtc?.shown;
+      // An edit counts as shown already while the code that draws it still loads.
+      await rtc?.inTurn(() => {});
+      for (let frame = 0; frame < 2; frame++) await afterPaint();
+    }
   },
 
   /** The last edit that the window shows, and what is still to come. */

@@ -106,6 +106,11 @@ export const editOperations = {
     return this.isShared || (this.isInStep && this.isNumbered);
   },
 
+  /** The service lacks a vote of somebody who only takes part: their window saves nothing, and keeps no drafts. */
+  get isVoting(): boolean {
+    return !this.editor.EDITOR && this.refusal === '' && this.own.hasActs;
+  },
+
   /** Whether the service keeps the edits of all windows, and merges them. */
   get isMerging(): boolean {
     return this.isNumbered && this.newRealtime && this.isSharing;
@@ -164,9 +169,7 @@ export const editOperations = {
   sendOwn(): void {
     // What is left to find for one of them goes on in steps, and all of them go out after it, in their order.
     if (this.writing > 0) return;
-    // One who only votes saves nothing, so the service has to keep it.
-    const isVoting = this.isInStep && !this.editor.EDITOR && this.own.hasActs;
-    if (!this.isSending && !isVoting) return;
+    if (!this.isSending && !(this.isInStep && this.isVoting)) return;
     for (const edit of this.own.takeUnsent(mostOnTheWay)) {
       if (!this.isNumbered) {
         this.sendRelayed(edit);

@@ -19,9 +19,9 @@ const longestSilence = 3000;
 export const leavingOperations = {
   /** Whether there is something to finish before the window goes, though the project is saved. */
   get hasLooseEnds(): boolean {
-    const { imageController: images, docsController: documents } = qz_main;
+    const { imageController: images, docsController: documents, rtc } = qz_main;
     const isUnderWay = images?.fileUploadInProgress || documents?.document.isUnsaved || this.isWriting || this.outdatedPictures.size > 0;
-    return isUnderWay || isAnythingUnfinished() || this.leaveWarning() !== '';
+    return isUnderWay || rtc?.isVoting || isAnythingUnfinished() || this.leaveWarning() !== '';
   },
 
   /** A sentence for each thing that would be gone, besides what the project lacks. */
@@ -31,7 +31,7 @@ export const leavingOperations = {
 
   /** Whether the project lacks something. What the service has heard of it keeps, though it is not saved. */
   get isUnsaved(): boolean {
-    if (qz_main.docsController?.document.isUnsaved) return true;
+    if (qz_main.docsController?.document.isUnsaved || qz_main.rtc?.isVoting) return true;
     // A page that a save is still sending is no longer marked as changed.
     const documents = ['', ...QZ_PagePool.getPages().data.map(({ eid }) => eid)];
     // What is drawn beside the project counts as a change, too.
@@ -48,7 +48,8 @@ export const leavingOperations = {
     await Promise.race([qz_main.docsController?.document.flush(), pause(longestGoodbye)]);
     // Nobody has changed what is still on its way here.
     const documents = this.projectObj ? ['', ...this.changedPages.map(({ eid }) => eid)] : [];
-    await Promise.all(documents.map((document) => qz_main.rtc?.settled(document, longestGoodbye)));
+    const votedOn = qz_main.rtc?.isVoting ? qz_main.rtc.own.all.map(({ document }) => document) : [];
+    await Promise.all([...documents, ...votedOn].map((document) => qz_main.rtc?.settled(document, longestGoodbye)));
   },
 
   /** Ends what the user is writing, and saves the project where that lacks something. */

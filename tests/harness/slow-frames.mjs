@@ -1,0 +1,36 @@
+/**
+ * With `QZ_SLOW=1 npm test WORD` pages load this first: their frames come late by some random time, as where many programs share the processor,
+ * while timers and answers go on.
+ */
+
+/** In milliseconds. */
+const longest = 250;
+
+const nextFrame = requestAnimationFrame.bind(globalThis);
+/** @type {Map<number, FrameRequestCallback>} */
+const due = new Map();
+let [count, isAsked] = [0, false];
+
+globalThis.requestAnimationFrame = (work) => {
+  due.set(++count, work);
+  if (!isAsked) setTimeout(() => nextFrame(draw), Math.random() * longest);
+  isAsked = true;
+  return count;
+};
+
+globalThis.cancelAnimationFrame = (id) => void due.delete(id);
+
+/** @param {number} time */
+function draw(time) {
+  isAsked = false;
+  // One of them may cancel another, or ask for the next frame.
+  for (const id of [...due.keys()]) {
+    const work = due.get(id);
+    due.delete(id);
+    try {
+      work?.(time);
+    } catch (error) {
+      reportError(error);
+    }
+  }
+}
