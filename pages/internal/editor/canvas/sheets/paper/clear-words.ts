@@ -4,7 +4,7 @@ import type { PaintedBox } from '#contract/paint-object.ts';
 import type { TracedFonts } from './TracedFonts.ts';
 
 /** How many elements are read before the window has a turn. */
-const atOnce = 500;
+const atOnce = 150;
 
 /** Writes the words that show on a sheet. In clear letters, they lie unseen over its picture. */
 export async function wordsOn(sheet: Element, fonts: TracedFonts, signal: AbortSignal | undefined): Promise<string> {
