@@ -1,7 +1,7 @@
 import type { Box } from '#common/utils/geometry.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import { withoutMarks } from '../../model/riding.ts';
-import { type Offset, writeCopy } from '../../model/saved/copy-document.ts';
+import { type Offset, writeCopyInTurns } from '../../model/saved/copy-document.ts';
 import type { EditManager } from './EditManager.ts';
 
 /** Space between the copies of a grid. */
@@ -35,10 +35,10 @@ export const repeatingOperations = {
   async repeat(items: readonly Owner[], offsets: readonly Offset[]): Promise<boolean> {
     const { page } = this;
     if (!page) return false;
-    const text = writeCopy(withoutMarks(page, this.editor.withContents(items)), page);
+    const writing = writeCopyInTurns(withoutMarks(page, this.editor.withContents(items)), page);
     return this.addInTurn(async () => {
       const hasGoneOn = this.watchUser();
-      const copy = await this.readCopy(text);
+      const copy = await this.readCopy(await writing);
       if (!copy || !this.isStillOpen(page, 'duplicated')) return false;
       const isAside = hasGoneOn();
       this.addCopies(copy, offsets, { isAside });

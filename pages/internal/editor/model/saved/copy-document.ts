@@ -8,7 +8,7 @@ import type { QZ_GroupManager } from '../QZ_GroupManager.ts';
 import type { QZ_Page } from '../QZ_Page.ts';
 import { QZ_PagePool } from '../QZ_PagePool.ts';
 import { groupForNew } from '../riding.ts';
-import { finishInTurns, type InSteps } from '../sharing/in-steps.ts';
+import { finish, finishInTurns, type InSteps } from '../sharing/in-steps.ts';
 import type { SymbolHistory } from '../symbol-history.ts';
 import { writeCopied } from './copy-offset.ts';
 import { applyGroup, writeGroup } from './group-element.ts';
@@ -23,7 +23,12 @@ import { inPortions } from './portions.ts';
  */
 export function writeCopy(items: readonly Owner[], page: QZ_Page, root = 'latticocopy', cut?: Cut, from?: string): string {
   const ofCut = cut && { cut: true, ...(cut.edit && { edit: JSON.stringify(cut.edit) }) };
-  return `<${root}${writeAttributes({ ...ofCut, ...(from && { from }) })}>${writeItems(items, page, writeCopied)}</${root}>`;
+  return `<${root}${writeAttributes({ ...ofCut, ...(from && { from }) })}>${finish(writeItems(items, page, writeCopied))}</${root}>`;
+}
+
+/** The same for a copy that stays in this window. A long one is written while the user is answered. */
+export async function writeCopyInTurns(items: readonly Owner[], page: QZ_Page): Promise<string> {
+  return `<latticocopy>${await finishInTurns(writeItems(items, page, writeCopied))}</latticocopy>`;
 }
 
 /** What is copied leaves its place, with this edit if anything was said about it and the service will know. */
@@ -33,7 +38,7 @@ export interface Cut {
 
 /** Components and groups as the text of a library, which keeps saved components and the masters of symbols. */
 export function writeLibrary(items: readonly Owner[], page: QZ_Page): string {
-  return `<library version="1.0">${writeItems(items, page, ({ e2xml }) => e2xml.formXML())}</library>`;
+  return `<library version="1.0">${finish(writeItems(items, page, ({ e2xml }) => e2xml.formXML()))}</library>`;
 }
 
 export const withoutHistory = (library: string): string => library.replace(/^(<library[^>]*?) history="[^"]*"/, '$1');
@@ -227,10 +232,16 @@ function* renewAll(components: readonly QZ_Component[], ids: Map<string, string>
 }
 
 /** Two joined shapes take their connector along. */
-function writeItems(items: readonly Owner[], { groupManager, connections }: QZ_Page, write: typeof writeCopied): string {
+function* writeItems(items: readonly Owner[], { groupManager, connections }: QZ_Page, write: typeof writeCopied): InSteps<string> {
   const isCopied = (gid: string) => groupManager.withParents(gid).some((group) => items.includes(group));
   const connectors = connections.between(groupManager.componentsOf(items));
-  const components = groupManager.componentsOf([...items, ...connectors]).map((component) => write(component, isCopied(component.GROUPID)));
+  const components = groupManager.componentsOf([...items, ...connectors]);
+  const inGroups = new Set(components.filter(({ GROUPID }) => isCopied(GROUPID)));
   const groups = groupManager.groups.filter(({ GROUPID }) => isCopied(GROUPID)).map((group) => writeGroup(group, !isCopied(group.parent)));
-  return `${components.join('')}<qzGroupList>${groups.join('')}</qzGroupList>`;
+  const texts: string[] = [];
+  for (const component of components) {
+    texts.push(write(component, inGroups.has(component)));
+    yield;
+  }
+  return `${texts.join('')}<qzGroupList>${groups.join('')}</qzGroupList>`;
 }
