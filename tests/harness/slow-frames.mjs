@@ -7,13 +7,15 @@
 const longest = 250;
 
 const nextFrame = requestAnimationFrame.bind(globalThis);
+// A test that holds the timers still gets its frames.
+const later = setTimeout.bind(globalThis);
 /** @type {Map<number, FrameRequestCallback>} */
 const due = new Map();
 let [count, isAsked] = [0, false];
 
 globalThis.requestAnimationFrame = (work) => {
   due.set(++count, work);
-  if (!isAsked) setTimeout(() => nextFrame(draw), Math.random() * longest);
+  if (!isAsked) later(() => nextFrame(draw), Math.random() * longest);
   isAsked = true;
   return count;
 };

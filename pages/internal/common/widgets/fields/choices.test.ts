@@ -1,7 +1,7 @@
 import { render } from 'lit';
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { dropDown } from './choices.ts';
+import { dropDown, toggleButton } from './choices.ts';
 import '#styles/index.css';
 
 const types = { solid: 'Solid', linear: 'Linear', radial: 'Radial' };
@@ -32,4 +32,11 @@ test('Escape closes an open list, and goes on from a closed one', async () => {
   expect(log).toEqual([]);
   await userEvent.keyboard('{Escape}');
   await expect.poll(() => log).toEqual(['key Escape']);
+});
+
+test('a toggle that is pressed again before it shows the first press turns back', async () => {
+  render(toggleButton('Bold', { value: false, write: (isOn) => log.push(String(isOn)) }, 'bold'), document.body);
+  const button = page.getByRole('button', { name: 'Bold' }).element() as HTMLElement;
+  for (const _ of [1, 2]) button.click();
+  expect(log).toEqual(['true', 'false']);
 });

@@ -115,8 +115,13 @@ export function toggleButton(
   name: IconName,
   { id, disabled = false }: ControlPlacing = {},
 ): TemplateResult {
+  // Who presses twice at once means both, also before the first shows.
+  let isOn = value;
   const press = ({ currentTarget }: Event) => {
-    write(!value);
+    isOn = !isOn;
+    write(isOn);
+    // What was refused is drawn as it was.
+    requestAnimationFrame(() => (isOn = value));
     leaveControl(currentTarget);
   };
   return html`<button

@@ -334,7 +334,9 @@ test('a cover of the wrong type is refused; a video plays in its card, which sta
   await kanban.openCoverMediaLibrary('video', 'a');
   kanban.openEditor();
   await inside.getByRole('button', { name: 'Play video' }).click();
-  expect(all('source').map((source) => source.getAttribute('src'))).toEqual(Array(2).fill(kanban.getCoverMediaUrl('video', 'v.mp4')));
+  await expect
+    .poll(() => all('source').map((source) => source.getAttribute('src')))
+    .toEqual(Array(2).fill(kanban.getCoverMediaUrl('video', 'v.mp4')));
   expect(document.querySelector('dialog')).toBeNull();
   kanban.change('removecardcover', { cardId: 'a' });
   await expect.poll(covered).toStrictEqual(sample().columns[0]?.cards[0]);
