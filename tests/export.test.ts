@@ -618,7 +618,7 @@ test('a spreadsheet and a chart that are too large for a board follow it as a wh
     expect((await inkOf(theirs, page)) / (await inkOf(file, page))).toBeGreaterThan(0.7);
 });
 
-test('a board that is seen from afar, and that no single picture could hold, has all its words in a PDF, and looks the same in that of a visitor', async () => {
+test('a board that is seen from afar, and that no single picture could hold, has all its words and no controls in a PDF, and looks the same in that of a visitor', async () => {
   const app = await shareApplication();
   const places = [0, 4000, 7900].flatMap((x) => [0, 2900].map((y) => [x, y] as const));
   const things = places.flatMap(([x, y]) => [
@@ -626,7 +626,10 @@ test('a board that is seen from afar, and that no single picture could hold, has
     component('Icon', `icon${x}-${y}`, [x, y + 50, 48, 48]),
     component('ImageComp', `picture${x}-${y}`, [x + 60, y + 50, 100, 60]),
   ]);
-  things.push(component('MindMap_ID', 'map', [1000, 1000, 600, 400]));
+  things.push(component('MindMap_ID', 'map', [1000, 1000, 600, 400]), component('Kanban_ID', 'work', [2000, 1000, 900, 400]));
+  things.push(component('Text', 'turned', [5000, 1000, 200, 40], { text: 'Turned by a quarter', eangle: '90' }));
+  // A whole line of it is one drawing, and here the first of its font.
+  things.unshift(component('Note2', 'greeting', [3000, 1000, 180, 180], { text: 'مرحبا جميعا' }));
   const { editor, user, project } = await openProject(app, things, 'mindcove');
   // From there the window shows strokes in place of its topics.
   await editor.evaluate(() => qz_main.editorController?.zoomTo(0.1));
@@ -637,11 +640,12 @@ test('a board that is seen from afar, and that no single picture could hold, has
   writeFileSync(printed, Buffer.from(await app.ask(editor, 'printToPdf')));
   const theirs = await exportAsVisitor(app, user, project.id);
   expect(String(run('pdfimages', '-list', theirs)).match(/ image /g)?.length).toBeGreaterThan(1);
-  const words = [...places.map(([x, y]) => `Go to ${x + y}`), 'Central topic', 'Topic 1', 'Topic 2', 'Topic 3'].sort();
+  const others = ['Central topic', 'Topic 1', 'Topic 2', 'Topic 3', 'In Progress', 'Turned by a quarter'];
+  const words = [...places.map(([x, y]) => `Go to ${x + y}`), ...others].sort();
   for (const file of [ours, printed, theirs])
     expect(
       String(run('pdftotext', file, '-'))
-        .match(/Go to \d+|Central topic|Topic \d/g)
+        .match(/Go to \d+|Central topic|Topic \d|In Progress|Turned by a quarter|Search cards|Add card/g)
         ?.sort(),
     ).toEqual(words);
   const [one, other] = [ours, theirs].map((file) => run('pdftoppm', '-png', '-r', '72', file));

@@ -51,8 +51,8 @@ export class SheetStage {
     this.element.appendChild(this.paper).append(this.layers);
   }
 
-  /** Ends when all of it can be seen. */
-  async show(parent: HTMLElement): Promise<SheetLayout> {
+  /** Ends when all of it can be seen. In a window that somebody uses, that has its turn in between. */
+  async show(parent: HTMLElement, nextTurn = async () => {}): Promise<SheetLayout> {
     const { sheet, pages, layers } = this;
     await Promise.all(pages.map((page, index) => loadPage(page, sheet.layers[index] as string)));
     for (const component of this.components) {
@@ -66,8 +66,11 @@ export class SheetStage {
     await loadFonts([...new Set(this.components.map((component) => fontFamilyOf(component as FontChoice)))]);
     if (sheet.drawing) this.paper.append(document.importNode(readDrawing(sheet.drawing), true));
     parent.append(this.element);
+    await nextTurn();
     layers.append(...pages.map(({ element }) => element));
-    const isWhole = await this.whenDrawn();
+    await nextTurn();
+    const isWhole = await this.whenDrawn(nextTurn);
+    await nextTurn();
     if (sheet.isOnPages) return { width: 1, height: 1, ...this.turnPages(), hotspots: [], isWhole };
     if (sheet.isDarkBoard) lightenAllInk(this.components);
     for (const component of this.components) if (this.isLeftOut(component)) component.element.style.opacity = '0';
@@ -180,7 +183,7 @@ export class SheetStage {
   }
 
   /** False when something has not loaded in time. */
-  private async whenDrawn(): Promise<boolean> {
+  private async whenDrawn(nextTurn: () => Promise<void>): Promise<boolean> {
     const start = performance.now();
     await Promise.all([whenGlyphsShow(), whenHandDrawn()]);
     renderWaiting();
@@ -193,6 +196,7 @@ export class SheetStage {
     for (const { href } of this.paper.querySelectorAll('image')) images.push(Object.assign(new Image(), { src: href.baseVal }));
     // The browser begins to load a font for another script when it lays out text in it.
     this.element.getBoundingClientRect();
+    await nextTurn();
     // A picture that cannot be loaded is missing on the page too.
     const loaded = Promise.allSettled([...images.map((image) => image.decode()), ...[document, ...frames].map(({ fonts }) => fonts.ready)]);
     const timeLeft = Math.max(leastPatience, patience - (performance.now() - start));

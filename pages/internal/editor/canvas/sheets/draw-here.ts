@@ -23,7 +23,8 @@ export async function showHere(
   const stage = new SheetStage(editor, sheet);
   const wings = document.body.appendChild(Object.assign(document.createElement('div'), { className: 'sheet-wings', inert: true }));
   try {
-    const layout = await stage.show(wings);
+    const layout = await stage.show(wings, otherWork);
+    await otherWork();
     const bytes = await draw(stage, layout);
     // A page cannot read what frames of other sites show.
     const isReadable = [...stage.element.querySelectorAll('iframe')].every(({ contentDocument }) => contentDocument);
@@ -49,7 +50,7 @@ export async function photograph(element: HTMLElement, signal?: AbortSignal): Pr
     await nextTurn();
     return signal?.aborted && node !== element ? null : undefined;
   };
-  const plugins = [{ name: 'turns', resolveNode }];
+  const plugins = [{ name: 'turns', resolveNode, afterClone: otherWork, beforeRender: otherWork, afterRender: otherWork }];
   const picture = await snapdom(element, { embedFonts: true, localFonts: addedFonts(), fast: false, plugins });
   signal?.throwIfAborted();
   return picture;

@@ -113,6 +113,7 @@ async function partsOf(picture: CaptureResult, scale: number): Promise<(part: Ca
 
 /** The browser packs the pixels itself: to read a PNG picture and pack that again would take ten times as long. */
 async function embed(page: PDFPage, canvas: HTMLCanvasElement, packers: Packers) {
+  await otherWork();
   const { width: Width, height: Height } = canvas;
   const pixels = canvas.getContext('2d')?.getImageData(0, 0, Width, Height).data ?? new Uint8ClampedArray();
   const packed = await packers.run(pixels, [pixels.buffer]);

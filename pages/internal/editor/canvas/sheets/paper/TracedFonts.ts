@@ -134,7 +134,9 @@ export class TracedFonts {
     context.font = css;
     const advance = context.measureText(text).width;
     const width = Math.round(advance * scale);
-    if (this.areClear || !text.trim()) return { width, edges: [0, 0, width, this.areClear ? units : 0], drawing: `${width} 0 0 0 0 0 d1` };
+    // Readers leave out a letter that takes no room.
+    const box = [0, -0.2 * units, width, 0.8 * units] as const;
+    if (this.areClear || !text.trim()) return { width, edges: box, drawing: `${width} 0 ${box.join(' ')} d1` };
     // A new size clears the canvas, and forgets the font.
     Object.assign(canvas, { width: Math.ceil(advance) + 2 * room, height: 2 * em + room });
     context.font = css;
@@ -185,9 +187,18 @@ const isPlain =
   /^[\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}\p{Script=Common}\p{Script=Inherited}]*$/u;
 const isPicture = /\p{Emoji_Presentation}|\uFE0F/u;
 
+/**
+ * Some readers tell from the width of an `m` how large the letters of such a font are, and so which of them stand in one line. Without one they
+ * take the first, which may be a whole line in Arabic.
+ */
+const usualWidth = 600;
+
 function fontObject(context: PDFContext, { letters }: TracedFont, resources: PDFRef): PDFDict {
   const names = letters.map((_, index) => `g${index + 1}`);
-  const drawings = letters.map(({ drawing }, index) => [names[index], context.register(context.flateStream(drawing))]);
+  const drawings = [`${usualWidth} 0 0 0 0 0 d1`, ...letters.map(({ drawing }) => drawing)].map((drawing, index) => [
+    names[index - 1] ?? 'm',
+    context.register(context.flateStream(drawing)),
+  ]);
   const codes = letters.map(
     ({ text }, index) => `<${hex(index + 1, 2)}> <${Array.from({ length: text.length }, (_, at) => hex(text.charCodeAt(at), 4)).join('')}>`,
   );
@@ -202,13 +213,13 @@ endcmap CMapName currentdict /CMap defineresource pop end end`;
     FontBBox: [0, 1, 2, 3].map((side) => (side < 2 ? Math.min : Math.max)(...letters.map(({ edges }) => edges[side] as number))),
     FontMatrix: [1 / units, 0, 0, 1 / units, 0, 0],
     CharProcs: Object.fromEntries(drawings),
-    FirstChar: 1,
+    FirstChar: 0,
     LastChar: letters.length,
-    Widths: letters.map(({ width }) => width),
+    Widths: [usualWidth, ...letters.map(({ width }) => width)],
     ToUnicode: context.register(context.flateStream(table)),
     Resources: resources,
   });
-  font.set(PDFName.of('Encoding'), context.obj({ Type: 'Encoding', Differences: [1, ...names] }));
+  font.set(PDFName.of('Encoding'), context.obj({ Type: 'Encoding', Differences: [0, 'm', ...names] }));
   return font;
 }
 
