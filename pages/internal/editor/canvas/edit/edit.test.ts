@@ -3,6 +3,7 @@ import { userEvent } from 'vitest/browser';
 import { QZ_Rectangle2 } from '../../components/shapes/QZ_Rectangle2.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { canvasAtHand } from '../../testing/canvas-at-hand.ts';
 import { nextFrame } from '../../testing/next-frame.ts';
@@ -163,6 +164,28 @@ test('what is pressed before a long copy has come is for that, and leaves whoeve
   await coming;
   await userEvent.keyboard('ne{Escape}');
   expect([written.text, page.childComponents.size()]).toEqual(['Mine', 4800]);
+});
+
+test.each([
+  { done: 'moved', act: (_page: QZ_Page, each: QZ_Component) => each.moveBy(1000, 0) },
+  { done: 'deleted', act: (page: QZ_Page, { eid }: QZ_Component) => page.removeComponent(eid) },
+])('things that are $done while they are being duplicated keep their distances and their group', async ({ act }) => {
+  const { page, edit, find } = await open();
+  const all = page.childComponents.data.slice();
+  edit.editor.selectItems(['g', 'c', 'd', 'e'].map(find));
+  let time = performance.now();
+  // Each of them takes as long as thousands.
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => (time += 10));
+  const coming = edit.duplicateComponent();
+  QZ_ChangeManager.edit([page], () => {
+    for (const each of all) act(page, each);
+  });
+  clock.mockRestore();
+  await coming;
+  const copies = page.childComponents.data.filter((each) => !all.includes(each));
+  const [first] = copies;
+  expect(copies.map(({ x }) => x - (first?.x ?? 0))).toEqual([0, 100, 200, 300, 400]);
+  expect(page.groupManager.groups.filter(({ components }) => components.includes(first as QZ_Rectangle2))).toHaveLength(1);
 });
 
 test('a long copy whose files do not come holds up neither the keys nor the next copy, and whoever leaves meanwhile is told', async () => {

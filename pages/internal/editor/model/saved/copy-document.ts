@@ -10,6 +10,7 @@ import { QZ_PagePool } from '../QZ_PagePool.ts';
 import { groupForNew } from '../riding.ts';
 import { finish, finishInTurns, type InSteps } from '../sharing/in-steps.ts';
 import type { SymbolHistory } from '../symbol-history.ts';
+import { isPreviewing, withoutPreview } from '../undo/step.ts';
 import { writeCopied } from './copy-offset.ts';
 import { applyGroup, writeGroup } from './group-element.ts';
 import { createComponent, readElements, removeOffsets } from './load-page.ts';
@@ -232,16 +233,23 @@ function* renewAll(components: readonly QZ_Component[], ids: Map<string, string>
 }
 
 /** Two joined shapes take their connector along. */
-function* writeItems(items: readonly Owner[], { groupManager, connections }: QZ_Page, write: typeof writeCopied): InSteps<string> {
+function* writeItems(items: readonly Owner[], page: QZ_Page, write: typeof writeCopied): InSteps<string> {
+  const { groupManager, connections, changes } = page;
   const isCopied = (gid: string) => groupManager.withParents(gid).some((group) => items.includes(group));
   const connectors = connections.between(groupManager.componentsOf(items));
   const components = groupManager.componentsOf([...items, ...connectors]);
   const inGroups = new Set(components.filter(({ GROUPID }) => isCopied(GROUPID)));
   const groups = groupManager.groups.filter(({ GROUPID }) => isCopied(GROUPID)).map((group) => writeGroup(group, !isCopied(group.parent)));
-  const texts: string[] = [];
+  const textOf = (component: QZ_Component) => write(component, inGroups.has(component));
+  const wasPreviewing = isPreviewing();
+  let texts: string[] = [];
   for (const component of components) {
-    texts.push(write(component, inGroups.has(component)));
+    texts.push(textOf(component));
     yield;
+    if (page.changes === changes && isPreviewing() === wasPreviewing) continue;
+    // Somebody moves them meanwhile: those that were written already would lie apart from the others.
+    texts = withoutPreview(() => components.map(textOf));
+    break;
   }
   return `${texts.join('')}<qzGroupList>${groups.join('')}</qzGroupList>`;
 }
