@@ -33,11 +33,14 @@ test('a board opens on what was drawn, also at negative places, and later as it 
   expect([again.SCALE, again.viewCenter]).toEqual([2, { x: near(-20_000), y: near(30_000) }]);
 });
 
-test('the last of ten thousand rows can be read, also enlarged', async () => {
+test('the last of ten thousand rows can be read and drawn on, also enlarged', async () => {
   const { editor } = await openTestBoard(storedNote('a', 0, 390_000));
   editor.zoomTo(3);
   editor.centerOn({ x: 90, y: 390_090 });
   expect(editor.viewCenter).toEqual({ x: near(90), y: near(390_090) });
+  (await editor.use('drawController'))?.showDrawMode();
+  const { clientX, clientY } = editor.canvas.toWindow({ x: 90, y: 390_090 }, 3);
+  expect(document.elementFromPoint(clientX, clientY)?.className).toBe('editor-sketch');
 });
 
 test.each([
