@@ -95,8 +95,8 @@ test('a page that grows to thousands of things gets its parts meanwhile, and the
   await expect.poll(seen).toEqual(order(low, high, middle));
 });
 
-test('a page that grows to thousands of things moves one large table a frame to its part', async () => {
-  const { page } = await openShapes(4990);
+test('a page that grows to thousands of things moves one large table a frame to its part, and all lie above each other as before', async () => {
+  const { page, seen } = await openShapes(4990);
   const tables = ['one', 'two', 'three'].map((eid) =>
     Object.assign(new QZ_Rectangle2(), { eid, cid: eid, x: 0, y: 0, width: 24, height: 24 }),
   );
@@ -105,18 +105,24 @@ test('a page that grows to thousands of things moves one large table a frame to 
     table.element.append(...Array.from({ length: 2000 }, () => document.createElement('i')));
   }
   const moved = new Set<number>();
+  const piles = new Set<string>();
   const watch = new MutationObserver((records) => {
     const count = records
       .flatMap(({ addedNodes }) => [...addedNodes])
       .filter((node) => tables.some(({ element }) => element === node)).length;
     if (count > 0) moved.add(count);
+    piles.add(
+      seen()
+        .filter((eid) => tables.some((table) => table.eid === eid))
+        .join(' '),
+    );
   });
   watch.observe(page.layer as HTMLElement, { childList: true, subtree: true });
   for (let index = 0; index < 20; index++)
     page.addComponent(Object.assign(new QZ_Rectangle2(), { eid: `new${index}`, cid: `new${index}`, x: 0, y: 0, width: 24, height: 24 }));
   await expect.poll(() => tables.every(({ element }) => element.parentElement !== page.layer)).toBe(true);
   watch.disconnect();
-  expect([...moved]).toEqual([1]);
+  expect([[...moved], [...piles]]).toEqual([[1], ['three two one']]);
 });
 
 test('whoever writes while the page gets its parts writes on where they were', async () => {

@@ -37,9 +37,10 @@ export class LayerParts {
     return parts;
   }
 
+  /** The highest first: a part lies above all that has not come to one yet. */
   private async gather(order: readonly QZ_Component[]): Promise<void> {
     let left = 0;
-    for (const component of [...order]) {
+    for (const component of order.toReversed()) {
       if (left <= 0) {
         await afterPaint();
         left = elementsAtOnce;
