@@ -63,6 +63,13 @@ test.each([
   ['behind two spaces that their browser writes the other way round', 'a&nbsp; b', 'a &nbsp;b c', 'so a&nbsp; b', 'so a&nbsp; b c'],
   ['a space that shows as the last of its line', 'a', 'a&nbsp;', 'so a', 'so a&nbsp;'],
   ['beside words that a fixed space holds together', '9&nbsp;km', '9&nbsp;km far', 'so 9&nbsp;km', 'so 9&nbsp;km far'],
+  [
+    'a space before a word, to begin another one there,',
+    'One a',
+    'One \uE000\uE001 ada bob',
+    'One grace a',
+    'One grace \uE000\uE001 ada bob',
+  ],
   ['beside an entity', 'a &amp; b', 'a &amp; b c', 'x &amp; b', 'x &amp; b c'],
 ])('who writes %s keeps the words of both', (_, base, mine, theirs, merged) => {
   expect(mergeWords(base, mine, theirs)).toBe(merged);

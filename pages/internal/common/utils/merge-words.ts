@@ -50,7 +50,10 @@ export function mergeTraced(
  */
 function withoutSpare(text: string, origins: LetterOrigins, texts: Record<keyof LetterOrigins, string>): string {
   let result = text;
+  // Whoever has just typed a space before another one is about to write a word there.
+  const isBeginning = / [\uE000\uE001]+ /.test(texts.mine);
   for (const { 0: found, index } of [...text.matchAll(spareSpace)].toReversed()) {
+    if (isBeginning && found.length > 1) continue;
     const isFirst = index === 0 || text[index - 1] === '\n';
     const last = index + found.length - 1;
     const standsSo = (side: keyof LetterOrigins) => {
