@@ -49,6 +49,20 @@ test.each<[string, Op[], Op[], Op[], Op[]]>([
     [{ insert: 'One\nPasted here\nNumber Two\n' }],
   ],
   [
+    'the end of a line, before which one has also written in a blank one',
+    [{ insert: 'One\n\nLast two three\n' }],
+    [{ insert: 'One\nNew\nLast two three theirs\n\n' }],
+    [{ insert: 'One\n\nLast two three mine\n' }],
+    [{ insert: 'One\nNew\nLast two three theirs mine\n\n' }],
+  ],
+  [
+    'a line that the other deletes, beside a blank one that the other writes in',
+    [{ insert: 'One\n\nthe cat sat here\n' }],
+    [{ insert: 'One\n\nthe cat sat here still\n' }],
+    [{ insert: 'One\nthe dog sat there\n\n' }],
+    [{ insert: 'One\nthe dog sat there\n\nthe cat sat here still\n' }],
+  ],
+  [
     'the looks of a whole text, and words, a line and the format of another one in it',
     [{ insert: 'One\nTwo\nThree\nFour' }, { insert: '\n', attributes: { header: 1 } }],
     ['One', 'Two', 'Three', 'Four'].flatMap((insert): Op[] => [

@@ -31,9 +31,49 @@ interface Place {
   readonly theirs: readonly string[];
 }
 
+/** The longest stretch in which lines are looked for that have only grown. */
+const mostLines = 100;
+
+/** The fewest changes may keep a blank line, and have a long one beside it go and come that has only grown: then it is the blank one that has moved. */
+function changedLines(base: readonly string[], changed: readonly string[]): Difference[] {
+  const found: Difference[] = [];
+  for (const next of differences(base, changed)) {
+    const last = found.at(-1);
+    const isNear = last && next.end - last.start + next.to - last.from < mostLines;
+    const isBesideBlank = isNear && wordsIn(...base.slice(last.end, next.start)).length === 0;
+    const grown = isBesideBlank ? grownLines(base, changed, { ...next, start: last.start, from: last.from }) : [];
+    if (grown.some(({ start, from }) => start >= next.start !== from >= next.from)) found.splice(-1, 1, ...grown);
+    else found.push(next);
+  }
+  return found;
+}
+
+/** A stretch in parts: each line with most of its words in a later one has become that. */
+function grownLines(base: readonly string[], changed: readonly string[], { start, end, from, to }: Difference): Difference[] {
+  const parts: Difference[] = [];
+  const come = changed.slice(from, to).map((line) => new Set(wordsIn(line)));
+  let [old, now] = [start, from];
+  for (const [index, line] of base.slice(start, end).entries()) {
+    const words = wordsIn(line);
+    const place = come.findIndex((each, place) => from + place >= now && 2 * words.filter((word) => each.has(word)).length > words.length);
+    if (place < 0) continue;
+    parts.push({ start: old, end: start + index, from: now, to: from + place });
+    [old, now] = [start + index + 1, from + place + 1];
+    parts.push({ start: old - 1, end: old, from: now - 1, to: now });
+  }
+  return [...parts, { start: old, end, from: now, to }].filter((part) => part.end > part.start || part.to > part.from);
+}
+
+const wordsIn = (...lines: readonly string[]): string[] =>
+  lines.flatMap((line) =>
+    JSON.parse(line).flatMap(({ insert }: Op) =>
+      typeof insert === 'string' ? (insert.replace(carets, '').match(/\S+/g) ?? []) : JSON.stringify(insert),
+    ),
+  );
+
 /** The lines that stayed, and between them those that one or both have changed. */
 function placesOf(base: readonly string[], mine: readonly string[], theirs: readonly string[]): Place[] {
-  const [own, other] = [differences(base, mine), differences(base, theirs)];
+  const [own, other] = [changedLines(base, mine), changedLines(base, theirs)];
   const places: Place[] = [];
   let [start, ownStart, otherStart] = [0, 0, 0];
   const take = (end: number, ownEnd: number, otherEnd: number) => {
@@ -64,7 +104,7 @@ function placesOf(base: readonly string[], mine: readonly string[], theirs: read
  * three stand alone.
  */
 function byWords(base: readonly string[], mine: readonly string[], theirs: readonly string[]): Place[] {
-  const wordsOf = (line: string) => JSON.stringify(JSON.parse(line).map(({ insert }: Op) => insert)).replaceAll('","', '');
+  const wordsOf = (line: string) => JSON.stringify(joinOps(JSON.parse(line).map(({ insert }: Op) => ({ insert }))));
   const [old, own, other] = [base, mine, theirs].map((lines) => lines.map(wordsOf)) as [string[], string[], string[]];
   const [left, ownLeft, otherLeft] = [[...base], [...mine], [...theirs]];
   return placesOf(old, own, other).flatMap((place) => {
