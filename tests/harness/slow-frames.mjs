@@ -22,6 +22,26 @@ globalThis.requestAnimationFrame = (work) => {
 
 globalThis.cancelAnimationFrame = (id) => void due.delete(id);
 
+// A frame tells of new sizes once its work is done.
+globalThis.ResizeObserver = class extends ResizeObserver {
+  /** @type {number[]} */
+  #told = [];
+
+  /** @param {ResizeObserverCallback} tell */
+  constructor(tell) {
+    super((entries) => {
+      if (isAsked) this.#told.push(requestAnimationFrame(() => tell(entries, this)));
+      else tell(entries, this);
+    });
+  }
+
+  /** @override */
+  disconnect() {
+    super.disconnect();
+    for (const id of this.#told.splice(0)) cancelAnimationFrame(id);
+  }
+};
+
 /** @param {number} time */
 function draw(time) {
   isAsked = false;

@@ -1,4 +1,5 @@
 import { keyName } from '../utils/key-name.ts';
+import { afterPaint } from '../utils/next-frame.ts';
 import { isHomelessNow, isRemnant, type KeptWork, keep, keepWhileOpen, keptHere, letGo, takeFromProject } from './drawer.ts';
 import { fieldWords, fillField, isWritten, mayKeep, placeOf, show, writtenFieldOf } from './fields.ts';
 import { hasGained, holdsWords } from './holds-words.ts';
@@ -30,7 +31,7 @@ interface Typed {
 /** The time after which typed words are written to the disk, in milliseconds. */
 const keepTime = 1000;
 
-/** What a click shows is drawn by then, in milliseconds. */
+/** What a click shows comes with the next frame after that, in milliseconds. */
 const drawTime = 100;
 
 const longText = 100_000;
@@ -74,7 +75,7 @@ export function followTyping(lifetime: AbortSignal): void {
   addEventListener('input', type, options);
   for (const name of ['keydown', 'pointerdown', 'click']) addEventListener(name, decide, options);
   addEventListener('focusin', giveBack, { signal: lifetime });
-  addEventListener('click', () => setTimeout(giveBackShown, drawTime), { signal: lifetime });
+  addEventListener('click', () => setTimeout(() => void afterPaint().then(giveBackShown), drawTime), { signal: lifetime });
 }
 
 /** Loads what earlier windows or interruptions have left on this machine. Fields get their words back once they show. */

@@ -62,6 +62,7 @@ test('each view names its period and steps through it, and the view is one undo 
   QZ_ChangeManager.execUndo();
   await expect.poll(period).toBe('2027');
   await press('Previous');
+  await expect.poll(period).toBe('2026');
   await press('March');
   await press('Agenda');
   await expect.element(inside.getByRole('button', { name: '10:30 – 12:00 Review' })).toBeVisible();

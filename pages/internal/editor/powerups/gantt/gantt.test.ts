@@ -230,7 +230,8 @@ test('the dialog edits days, priority and comments, shows markup as text, and st
 test('a Reviewer folds, changes the scale and reads tasks, and stores nothing', async () => {
   const { gantt, inside, all, hold } = await open(sample(), 'Reviewer');
   await inside.getByRole('button', { name: 'Day', exact: true }).click();
-  expect([all('.gantt-bar')[0]?.offsetWidth, all('.gantt-add, .gantt-task button, [data-grip], .gantt-edge')]).toEqual([160, []]);
+  await expect.poll(() => all('.gantt-bar')[0]?.offsetWidth).toBe(160);
+  expect(all('.gantt-add, .gantt-task button, [data-grip], .gantt-edge')).toEqual([]);
   await inside.getByRole('heading', { name: 'Task a' }).click();
   await userEvent.keyboard('{Delete}');
   hold('.gantt-bar', 64)();
