@@ -28,6 +28,9 @@ const patience = 60_000;
 /** What comes after the rest has time, too. */
 const leastPatience = 10_000;
 
+/** How long it draws before the window has a turn, in milliseconds. */
+const atOnce = 40;
+
 /** Draws a sheet apart from the canvas: copies of its pages, with all their components however far off they lie. */
 export class SheetStage {
   readonly element = block('sheet');
@@ -66,6 +69,10 @@ export class SheetStage {
     await loadFonts([...new Set(this.components.map((component) => fontFamilyOf(component as FontChoice)))]);
     if (sheet.drawing) this.paper.append(document.importNode(readDrawing(sheet.drawing), true));
     parent.append(this.element);
+    for (const page of pages) {
+      page.beginLayer();
+      while (!page.drawFor(atOnce)) await nextTurn();
+    }
     await nextTurn();
     layers.append(...pages.map(({ element }) => element));
     await nextTurn();

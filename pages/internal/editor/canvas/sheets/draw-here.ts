@@ -40,7 +40,7 @@ export async function showHere(
 const placings: { prototype: object } | undefined = Reflect.get(globalThis, 'CSSPositionTryDescriptors');
 if (placings) Object.defineProperty(placings.prototype, 'length', { value: 0 });
 
-export async function photograph(element: HTMLElement, signal?: AbortSignal): Promise<CaptureResult> {
+export async function photograph(element: HTMLElement, signal?: AbortSignal, leftOut?: ReadonlySet<Element>): Promise<CaptureResult> {
   await Promise.all([...element.querySelectorAll('img')].map(inline));
   for (const each of element.querySelectorAll<HTMLElement>('*')) if (each.scrollLeft || each.scrollTop) keepScrolled(each);
   for (const shape of element.querySelectorAll<SVGElement>('svg *')) keepThinLines(shape);
@@ -48,7 +48,7 @@ export async function photograph(element: HTMLElement, signal?: AbortSignal): Pr
   /** Leaves out what is not copied yet when the signal comes: the library cannot be stopped. */
   const resolveNode = async (node: Element) => {
     await nextTurn();
-    return signal?.aborted && node !== element ? null : undefined;
+    return leftOut?.has(node) || (signal?.aborted && node !== element) ? null : undefined;
   };
   const plugins = [{ name: 'turns', resolveNode, afterClone: otherWork, beforeRender: otherWork, afterRender: otherWork }];
   const picture = await snapdom(element, { embedFonts: true, localFonts: addedFonts(), fast: false, plugins });

@@ -13,6 +13,10 @@ const mostPixels = 16_000_000;
 const widest = 8000;
 /** The pixels of a page: with these, the letters of a document of a hundred sheets are still sharp. */
 const mostOnPage = 400_000_000;
+/** The components of one picture: the browser reads it at once, and the window waits for that. */
+const mostInPicture = 800;
+/** For shadows, in page units. */
+const room = 200;
 const look = { dpr: 1, backgroundColor: '#ffffff' };
 /** Other browsers may show the fonts and pictures in a picture late, which `toCanvas()` waits for. */
 const drawsFromOne = navigator.vendor === 'Google Inc.';
@@ -41,10 +45,9 @@ export const printHere = (editor: EditorController, sheet: Sheet, scale: number,
 async function photographPage(document: PDFDocument, stage: SheetStage, scale: number, signal?: AbortSignal): Promise<PDFPage> {
   const packers: Packers = new Workers(openPacker, 2);
   try {
-    const picture = await photograph(stage.element, signal);
-    const { w0, h0 } = picture.meta;
-    const page = document.addPage([w0 * pointsPerUnit, h0 * pointsPerUnit]);
-    await fill(page, picture, { scale, packers, signal });
+    const { offsetWidth: width, offsetHeight: height } = stage.element;
+    const page = document.addPage([width * pointsPerUnit, height * pointsPerUnit]);
+    await fill(page, stage.element, { scale, packers, signal });
     return page;
   } finally {
     packers.end();
@@ -62,17 +65,27 @@ interface Filling {
 }
 
 /** Lays the picture onto the page in parts, side by side and one below the other. */
-async function fill(page: PDFPage, picture: CaptureResult, { scale: wanted, packers, signal }: Filling): Promise<void> {
-  const { contentX, contentY, w0: width, h0: height } = picture.meta;
+async function fill(page: PDFPage, sheet: HTMLElement, { scale: wanted, packers, signal }: Filling): Promise<void> {
+  const { offsetWidth: width, offsetHeight: height } = sheet;
   // Parts of whole pixels meet without a seam.
   const scale = Math.max(1, Math.floor(4 * Math.min(wanted, Math.sqrt(mostOnPage / (width * height))))) / 4;
   const stepFor = (pixels: number) => 4 * Math.max(1, Math.floor(pixels / scale / 4));
   const across = Math.min(width, stepFor(widest));
   const down = stepFor(mostPixels / (across * scale));
   const isInParts = across < width || down < height;
-  const draw = isInParts && drawsFromOne ? await partsOf(picture, scale) : (crop: CanvasCrop) => picture.toCanvas({ ...look, crop, scale });
+  const places = placesOn(sheet);
+  const strips = Math.max(1, Math.ceil(places.length / mostInPicture));
+  const strip = down * Math.ceil(height / down / strips);
   const parts: Promise<void>[] = [];
+  let draw!: (crop: CanvasCrop) => HTMLCanvasElement | Promise<HTMLCanvasElement>;
+  let [contentX, contentY] = [0, 0];
   for (let y = 0; y < height; y += down) {
+    if (y % strip === 0) {
+      const far = places.filter(({ top, bottom }) => bottom < y - room || top > y + strip + room);
+      const picture = await photograph(sheet, signal, new Set(far.map(({ element }) => element)));
+      ({ contentX, contentY } = picture.meta);
+      draw = isInParts && drawsFromOne ? await partsOf(picture, scale) : (crop) => picture.toCanvas({ ...look, crop, scale });
+    }
     for (let x = 0; x < width; x += across) {
       signal?.throwIfAborted();
       const size = { width: Math.min(across, width - x), height: Math.min(down, height - y) };
@@ -92,6 +105,17 @@ async function fill(page: PDFPage, picture: CaptureResult, { scale: wanted, pack
     }
   }
   await Promise.all(parts);
+}
+
+/** The components of a sheet, with all that they show. */
+function placesOn(sheet: Element): { readonly element: Element; readonly top: number; readonly bottom: number }[] {
+  const corner = sheet.getBoundingClientRect().top;
+  const components = [...sheet.querySelectorAll('.qzWFCompCls')].filter(({ parentElement }) => !parentElement?.closest('.qzWFCompCls'));
+  return components.map((element) => {
+    const boxes = [element, ...element.querySelectorAll('*')].map((each) => each.getBoundingClientRect());
+    const [top, bottom] = [Math.min(...boxes.map((box) => box.top)), Math.max(...boxes.map((box) => box.bottom))];
+    return { element, top: top - corner, bottom: bottom - corner };
+  });
 }
 
 /** Lays the picture out once, and draws any part of it. `toCanvas()` does both for each part, which on a large board takes most of the time. */
