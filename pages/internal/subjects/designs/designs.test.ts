@@ -101,6 +101,7 @@ test('what a tool has is listed as soon as its set-up is saved, also where a sec
   await page.getByLabelText('Access token').fill('token');
   await page.getByLabelText('Team id').fill('11');
   await page.getByRole('button', { name: 'Add a team' }).click();
+  await expect.element(page.getByLabelText('Team id')).toHaveLength(2);
   await page.getByLabelText('Team id').last().fill('22');
   await userEvent.keyboard('{Enter}');
   await expect.element(page.getByRole('checkbox', { name: 'Dashboard' })).toBeVisible();

@@ -57,6 +57,7 @@ test('each view names its period and steps through it, and the view is one undo 
   await expect.poll(period).toBe('Wednesday, 25 February 2026');
   await press('Year');
   await press('Next');
+  await expect.poll(period).toBe('2027');
   await press('April');
   await expect.poll(() => [period(), calendar.calendarView, editor.page?.undo.length]).toEqual(['April 2027', 'month', 4]);
   QZ_ChangeManager.execUndo();

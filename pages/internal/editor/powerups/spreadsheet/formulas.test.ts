@@ -19,14 +19,14 @@ test('a function is chosen by its first letters, a range is pointed at, and the 
   await userEvent.dragAndDrop(cell('A1'), cell('A3'));
   await expect.element(field).toHaveValue('=SUM(A1:A3');
   await expect.element(field).toHaveFocus();
-  expect(getComputedStyle(cell('A2')).boxShadow).toContain('rgb(74, 134, 232)');
+  await expect.poll(() => getComputedStyle(cell('A2')).boxShadow).toContain('rgb(74, 134, 232)');
   await userEvent.keyboard(')+');
   await userEvent.click(cell('A1'));
   await userEvent.click(cell('A2'));
   await expect.element(field).toHaveValue('=SUM(A1:A3)+A2');
   await userEvent.keyboard('{Enter}');
   await expect.poll(() => cell('B1').textContent).toBe('8');
-  expect(getComputedStyle(cell('A2')).boxShadow).toBe('none');
+  await expect.poll(() => getComputedStyle(cell('A2')).boxShadow).toBe('none');
   await userEvent.click(cell('A1'));
   await userEvent.keyboard('10');
   await expect.poll(() => cell('B1').textContent).toBe('17');

@@ -46,17 +46,18 @@ test('a file says by its name what it is, a broken one says why, and it can take
   const { storyboard, titles } = await open();
   void storyboard.openImport();
   await dialog.getByRole('tab', { name: 'Upload' }).click();
-  const drop = (name: string, text: string) => {
+  const drop = async (name: string, text: string) => {
     const dataTransfer = new DataTransfer();
     dataTransfer.items.add(new File([text], name));
-    const zone = dialog.getByRole('button', { name: /Choose a file/ }).element();
-    zone.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }));
+    const zone = dialog.getByRole('button', { name: /Choose a file/ });
+    await expect.element(zone).toBeVisible();
+    zone.element().dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }));
   };
-  drop('notes.md', 'INT. BAR');
+  await drop('notes.md', 'INT. BAR');
   await expect.element(dialog.getByText('Invalid file format. Supported formats: .txt, .fountain, .fdx, .spmd')).toBeVisible();
-  drop('large.txt', ' '.repeat(10 * 1024 * 1024 + 1));
+  await drop('large.txt', ' '.repeat(10 * 1024 * 1024 + 1));
   await expect.element(dialog.getByText('File too large. Maximum size is 10MB.')).toBeVisible();
-  drop('Pilot.FDX', '<FinalDraft>');
+  await drop('Pilot.FDX', '<FinalDraft>');
   await expect.element(dialog.getByText(/^Found 0 frames. XML parsing error: error on line 1/)).toBeVisible();
   await expect.element(importButton).toBeDisabled();
   // What is pasted now is recognized by itself again.
@@ -65,7 +66,7 @@ test('a file says by its name what it is, a broken one says why, and it can take
   await expect.element(dialog.getByText('Found 2 frames')).toBeVisible();
   await dialog.getByRole('tab', { name: 'Upload' }).click();
   await dialog.getByRole('button', { name: 'Remove file' }).click();
-  drop('Pilot.spmd', 'Title: Pilot\n\n.A BAR\n\nRain.');
+  await drop('Pilot.spmd', 'Title: Pilot\n\n.A BAR\n\nRain.');
   await expect.element(dialog.getByText('Found 1 frames')).toBeVisible();
   await expect.element(dialog.getByLabelText('Format')).toHaveValue('fountain');
   await dialog.getByRole('checkbox', { name: 'Replace the present storyboard' }).click();

@@ -207,7 +207,7 @@ test('what was made and cannot be placed leaves nothing there, and can be made a
   answer(reqid, { functions: [{ name: 'plan', result: { title: 'Party', items, canDraw: false } }] });
   (await button('Create 1 thing')).click();
   const again = await button('Make “To do” again');
-  expect(document.querySelector('.qzVekaLocalPlanStatus')?.textContent).toContain('could not be put onto the page');
+  await soon(() => expect(document.querySelector('.qzVekaLocalPlanStatus')?.textContent).toContain('could not be put onto the page'));
   expect([page.formXML(), page.undo, logged.mock.calls[0]?.[0]]).toEqual([before, [], 'processMultiBoardResults phase 2 failed:']);
   again.click();
   await soon(() => expect(page.childComponents.data.map(({ NAME }) => NAME)).toContain('QZ_CheckList_ID'));
@@ -332,10 +332,8 @@ test('one call that fails keeps neither the next from being done nor the turn op
   const fails = { name: 'show', result: { components: 'none' } };
   answer(reqid, { functions: [fails, { result: {} }, { name: 'show', result: { components: [{ cid: 'a' }] } }], answer: 'There.' });
   await soon(() => expect(assistant.conversation.isBusy).toBe(false));
-  expect([logged.mock.calls[0]?.slice(0, 2), document.querySelectorAll('.qzVekaCompLocateChip').length]).toEqual([
-    ['Veka: execFunction failed for', 'show'],
-    1,
-  ]);
+  expect(logged.mock.calls[0]?.slice(0, 2)).toEqual(['Veka: execFunction failed for', 'show']);
+  await soon(() => expect(document.querySelectorAll('.qzVekaCompLocateChip')).toHaveLength(1));
   answer((await ask('Again')).reqid, { functions: [{ name: 'dance' }] });
   await soon(() => expect([assistant.conversation.isBusy, assistant.conversation.lastXResponse]).toEqual([false, null]));
   logged.mockRestore();
