@@ -119,14 +119,16 @@ export class TeamMembers {
     }));
   }
 
-  /** Only a confirmed address takes a seat: under any other one anybody can have signed up. False if the team offers the user none. */
+  /** Only a confirmed address takes a seat: under any other one anybody can have signed up. False if the team has none for the user. */
   answerSeat(user: UserRow, company: string, isAccepted: boolean): boolean {
     if (!isConfirmed(user)) throw new Refusal('Nobody has confirmed your address yet.');
     const { database, notices } = this.service;
+    // They may have taken it in another window.
+    if (isAccepted && !this.offersFor(user).some(({ id }) => id === idOf(company))) return this.isInTeam(user, company);
     const answer = isAccepted ? 'hasSeat = 1' : 'hasSeat = 0, seat = NULL';
-    const isOffered = database.run(`UPDATE spaceMembers SET ${answer} WHERE userid = ? AND seat = ?`, user.username, company) > 0;
-    if (isOffered && isAccepted) for (const mate of this.teamOf(company)) notices.tell(mate, () => ({ cmd: 'team_joined', sessionID: '' }));
-    return isOffered;
+    database.run(`UPDATE spaceMembers SET ${answer} WHERE userid = ? AND seat = ?`, user.username, company);
+    if (isAccepted) for (const mate of this.teamOf(company)) notices.tell(mate, () => ({ cmd: 'team_joined', sessionID: '' }));
+    return true;
   }
 }
 

@@ -43,7 +43,11 @@ test('whoever comes to edit in a workspace belongs to its team once they have sa
   await answer(bert, ada, false);
   expect([await offersOf(bert), isIn(bert, ada)]).toEqual([[], false]);
   await members.sendSpaceInvite(ada, 'plans', '', '', '', { userid: bert.username });
-  await answer(bert, ada);
+  await spaces.deleteAtelion(ada, 'plans', '');
+  await findsNoSeat(bert, ada);
+  await spaces.restoreSpaceFromTrash(ada, 'plans', '');
+  // In two windows at once.
+  await Promise.all([answer(bert, ada), answer(bert, ada)]);
   await findsNoSeat(cleo, ada);
   expect([await offersOf(bert), isIn(bert, ada), isIn(cleo, ada)]).toEqual([[], true, false]);
   await service.manager<QZ_AccountManager>('QZ_AccountManager').update2FA(ada, true);

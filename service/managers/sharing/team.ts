@@ -36,8 +36,7 @@ export const teamCalls = {
       service.database.run('DELETE FROM contacts WHERE company = ? AND userid = ?', user.company, userid);
     }),
     answerSeat: signedIn(({ service, user }, { team, isAccepted }) => {
-      const isOffered = service.use(TeamMembers).answerSeat(user, team, isAccepted);
-      if (isAccepted && !isOffered) throw new Refusal('This team has no seat for you any more.');
+      if (!service.use(TeamMembers).answerSeat(user, team, isAccepted)) throw new Refusal('This team has no seat for you any more.');
     }),
   }),
 

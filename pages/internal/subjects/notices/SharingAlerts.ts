@@ -2,6 +2,7 @@ import { QZ_AccountManager, QZ_LogSharedManager } from '#common/managers.ts';
 import { tellProblem } from '#common/problems.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { QZ_LogShared } from '#common/records/logs.ts';
+import { Refused } from '#common/remote.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
 import { writeHash } from '#contract/address-hash.ts';
 import type { Notice } from '#contract/notices/channel.ts';
@@ -43,7 +44,11 @@ export abstract class SharingAlerts {
     if (alert.logtype !== seatOffer) this.read(alert);
     if (alert.logtype === teamOwner || alert.logtype === refusedMail) return;
     if (alert.logtype !== seatOffer) return this.openAlert(alert);
-    const isAnswered = await answerSeat(alert).catch(tellProblem);
+    const isAnswered = await answerSeat(alert).catch((error) => {
+      tellProblem(error);
+      // The team has withdrawn it.
+      return error instanceof Refused;
+    });
     if (!isAnswered) return;
     this.logSharedCollection = this.logSharedCollection.filter(
       ({ logtype, logdata }) => logtype !== seatOffer || logdata !== alert.logdata,
