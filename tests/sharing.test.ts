@@ -176,7 +176,6 @@ test('a stranger opens a link with its key and plays the prototype, also after a
   await photograph(stranger, 'public-pages');
 
   await service.manager<QZ_ProjectManager>('QZ_ProjectManager', grace).updateProjectPublic(grace, { id: 'Checkout', share: false }, null);
-  // The page may notice by itself just then, and load anew.
-  await stranger.reload().catch(() => {});
+  // The open page notices by itself.
   await stranger.getByText('This link leads nowhere').waitFor();
 });
