@@ -45,10 +45,15 @@ interface Managers {
 
 const members = ['addCollaborator'] as const;
 
+/** How the names of calls begin that change nothing, or only what a window notes by itself: the next board need not wait for that. */
+const reading = /^(get|list|find|load|search|count|check|is|suggest|export|download|setLastBoard|addUserLog)(?![a-z])/;
+
+/** A window that closes waits for such a call: its user takes for done what they have deleted, moved, named or ordered. */
+export const changesSomething = (name: string): boolean => !reading.test(name);
+
 /**
- * The calls that store what somebody has typed, a name or a note: a window that closes waits for them, and once one has succeeded, it
- * needs no copy of these words. Of any other call it keeps them. Whole pages are not among them, as they hold more than what was just
- * typed: the project tells of that.
+ * The calls that store what somebody has typed, a name or a note: once one has succeeded, the window needs no copy of these words. Of any
+ * other call it keeps them. Whole pages are not among them, as they hold more than what was just typed: the project tells of that.
  */
 const storing: { readonly [Manager in keyof Managers]: readonly (keyof Managers[Manager])[] } = {
   QZ_AccountManager: ['contactCustomerSupport', 'changeProfileName', 'changeID', 'saveSSOSettings'],
@@ -89,8 +94,8 @@ const all: Readonly<Partial<Record<string, readonly string[]>>> = { ...storing, 
 export const storesWords = (place: string, name: string): boolean => all[place]?.includes(name) ?? false;
 
 /**
- * The calls that store an order, or a label with all its projects, as a whole. A window that closes waits for them, too. The later one is
- * right: sent while the one before is still on its way, it may arrive first, and be undone by that.
+ * The calls that store an order, or a label with all its projects, as a whole. The later one is right: sent while the one before is still on
+ * its way, it may arrive first, and be undone by that.
  */
 const wholes: { readonly [Manager in keyof Managers]?: readonly (keyof Managers[Manager])[] } = {
   QZ_AtelionManager: ['updateAtelionSort', 'updateProjectSort'],

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { decodeValue, encodeValue } from '#contract/remote-call.ts';
 import { remote, Unanswered } from './remote.ts';
-import { isAnythingUnfinished, sendUnfinished } from './unfinished.ts';
+import { sendUnfinished } from './unfinished.ts';
 
 interface Clock {
   add(user: unknown, date: Date, days: number): Promise<Date>;
@@ -65,7 +65,7 @@ test('an order that changes again while the one before is on its way follows tha
       ['a', 'b'],
       ['b', 'a'],
     ]);
-  answers[2]?.();
+  for (const answer of answers.slice(1)) answer();
   await second;
 });
 
@@ -92,24 +92,23 @@ test('what still waits for its turn when the page goes is sent at once, so that 
   ]);
 });
 
-test('whoever leaves while an order is on its way waits for it, and for the next one', async () => {
-  const spaces = remote<{ updateAtelionSort(user: unknown, order: string): Promise<void> }>('QZ_AtelionManager');
+test('whoever leaves waits for each change that is on its way, and for what follows its answer, but not for what is only read', async () => {
+  const projects = remote<Record<'getPageData' | 'deleteProjectOnly' | 'deleteProject', () => Promise<unknown>>>('QZ_ProjectManager');
   const events: unknown[] = [];
-  vi.stubGlobal('fetch', async (_address: string, { body }: { body: URLSearchParams }) => {
+  vi.stubGlobal('fetch', async (address: string) => {
+    const call = address.split('.').at(-2);
+    if (call === 'getPageData') return new Promise(() => {});
     await new Promise((resolve) => setTimeout(resolve, 50));
-    events.push(decodeValue(body.get('c0-param1') ?? ''));
+    events.push(call);
     return new Response(encodeValue([{ id: '0', result: null }]));
   });
-  const orders = [spaces.updateAtelionSort(null, 'first')];
+  void projects.getPageData();
   await Promise.resolve();
-  orders.push(spaces.updateAtelionSort(null, 'second'));
-  await Promise.resolve();
-  expect(isAnythingUnfinished()).toBe(true);
+  const deleted = projects.deleteProjectOnly().then(() => projects.deleteProject());
   await sendUnfinished();
   events.push('left');
-  await Promise.all(orders);
-  expect(events).toEqual(['first', 'second', 'left']);
-  expect(isAnythingUnfinished()).toBe(false);
+  await deleted;
+  expect(events).toEqual(['deleteProjectOnly', 'deleteProject', 'left']);
 });
 
 test('after a post that failed the next call still goes out', async () => {

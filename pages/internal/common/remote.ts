@@ -10,18 +10,16 @@ import {
   proofOf,
   writeBatch,
 } from '#contract/remote-call.ts';
-import { storesWhole, storesWords } from '#contract/storing-calls.ts';
+import { changesSomething, storesWhole, storesWords } from '#contract/storing-calls.ts';
 import { isAnythingKept, wasStored } from './kept/typing.ts';
 import { QZ_Global } from './QZ_Global.ts';
 import { QZ_UserSession } from './QZ_UserSession.ts';
-import { joinUnfinished } from './unfinished.ts';
+import { mustArrive } from './unfinished.ts';
 import { giveWay } from './utils/next-frame.ts';
 
 interface WaitingCall extends ManagerCall {
   resolve(result: unknown): void;
   reject(error: Error): void;
-  /** Aborted once there is an answer, or none will come. */
-  readonly end: AbortController;
 }
 
 /** The service has not answered a call, so nobody knows what it has done. */
@@ -48,16 +46,16 @@ const mostAtEnd = 60_000;
  * failed call rejects.
  */
 export function remote<Manager extends object>(manager: string): Manager {
-  const call = (method: string, given: unknown[]) =>
-    new Promise((resolve, reject) => {
+  const call = (method: string, given: unknown[]) => {
+    const answer = new Promise((resolve, reject) => {
       // As they are now: the caller may go on changing them.
       const values = given.map((value) => encodeValue(value));
-      const end = new AbortController();
-      waiting.push({ manager, method, values, resolve, reject, end });
-      if (storesWhole(manager, method) || storesWords(manager, method)) holdWindow(end.signal);
+      waiting.push({ manager, method, values, resolve, reject });
       if (!isDue) queueMicrotask(sendWaiting);
       isDue = true;
     });
+    return changesSomething(method) ? mustArrive(answer) : answer;
+  };
   return new Proxy({} as Record<string, unknown>, {
     get(methods, name: string) {
       methods[name] ??= (...values: unknown[]) => call(name, values);
@@ -92,10 +90,11 @@ export async function askAsUser<Answer, Refusal = { readonly error: string }>(
   fields: object,
   signal?: AbortSignal,
 ): Promise<{ readonly answer?: Answer; readonly refusal?: Refusal; readonly status?: number }> {
-  const response = await postAsUser(address, fields, signal).catch(() => undefined);
+  const [folder = '', name = ''] = address.split('/').slice(-2);
+  const posted = postAsUser(address, fields, signal);
+  const response = await (changesSomething(name) ? mustArrive(posted) : posted).catch(() => undefined);
   const said = await response?.json().catch(() => undefined);
   if (response?.ok && said && !said.error) {
-    const [folder = '', name = ''] = address.split('/').slice(-2);
     tellStored(folder, name, [JSON.stringify(fields)]);
     return { answer: said };
   }
@@ -107,14 +106,9 @@ export async function uploadFile(path: string, fields: Record<string, string>, f
   const body = new FormData();
   for (const [name, value] of Object.entries(fields)) body.set(name, value);
   body.set('fileToUpload', file);
-  const response = await fetchFromService(path, { method: 'POST', body, signal });
+  const response = await mustArrive(fetchFromService(path, { method: 'POST', body, signal }));
   if (!response.ok) throw new Refused(await response.text());
   return response.text();
-}
-
-/** Whoever closes the window before the `end` of a call that stores something waits for it: on a slow line it would be lost. */
-function holdWindow(end: AbortSignal): void {
-  joinUnfinished({ sent: () => new Promise((resolve) => end.addEventListener('abort', resolve)) }, end);
 }
 
 async function sendWaiting(): Promise<void> {
@@ -140,7 +134,6 @@ async function sendBatch(calls: WaitingCall[], isAtEnd = false): Promise<void> {
   if (!isAtEnd && calls.some(({ values }) => values.some(({ length }) => length > 100_000))) await giveWay();
   const replies = await post(calls, isAtEnd).catch((): CallReply[] => []);
   for (const [index, call] of calls.entries()) {
-    call.end.abort();
     const reply = replies.find(({ id }) => id === String(index));
     if (reply && 'result' in reply) {
       tellStored(call.manager, call.method, call.values);

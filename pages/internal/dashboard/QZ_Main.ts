@@ -1,6 +1,6 @@
 import { render } from 'lit';
 import { startingMark } from '#common/logo.ts';
-import { putUnfinishedAside } from '#common/unfinished.ts';
+import { putUnfinishedAside, sendUnfinished } from '#common/unfinished.ts';
 import { consumeUrlFlag } from '#common/utils/addresses.ts';
 import { followModel } from '#common/utils/ai.ts';
 import { afterPaint } from '#common/utils/next-frame.ts';
@@ -41,7 +41,7 @@ export class QZ_Main extends withOperations(
   readonly checkAppOpenedFromWire = openLaunchFile;
   readonly addUserLog = addUserLog;
   /** The application is to end, and nobody can be asked any more. */
-  readonly putAside = putUnfinishedAside;
+  readonly putAside = () => putUnfinishedAside().then(sendUnfinished);
   readonly updates = new UpdateNews();
 
   async onLoadInterface(): Promise<void> {

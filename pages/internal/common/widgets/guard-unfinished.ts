@@ -1,9 +1,10 @@
 import { guardClose } from '../shell.ts';
-import { isAnythingUnfinished, lossesNow, sendUnfinished, storeUnfinished } from '../unfinished.ts';
+import { isAnythingOnItsWay, isAnythingUnfinished, lossesNow, sendUnfinished, storeUnfinished } from '../unfinished.ts';
 import { confirm } from './questions.ts';
 
 /** Guards a window without a project: it closes only when the user knows what is lost. */
-export const guardUnfinished = (lifetime: AbortSignal): void => guardClose(mayClose, lifetime, isAnythingUnfinished);
+export const guardUnfinished = (lifetime: AbortSignal): void =>
+  guardClose(mayClose, lifetime, () => isAnythingUnfinished() || isAnythingOnItsWay());
 
 async function mayClose(): Promise<boolean> {
   await storeUnfinished();

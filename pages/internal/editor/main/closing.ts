@@ -1,5 +1,5 @@
 import { guardClose, shell } from '#common/shell.ts';
-import { putUnfinishedAside } from '#common/unfinished.ts';
+import { putUnfinishedAside, sendUnfinished } from '#common/unfinished.ts';
 import { alert, confirm } from '#common/widgets/questions.ts';
 import { isWorkspacePage } from '#subjects/workspaces/layout.ts';
 import { notSaved } from '../canvas/project/leaving.ts';
@@ -37,8 +37,9 @@ export const closingOperations = {
     const { editorController: editor } = this;
     await editor.finishWork();
     await putUnfinishedAside();
-    if (!editor.projectObj || !editor.EDITOR) return;
-    await (qz_main.FILEMODE ? editor.keepFileDraft() : editor.keepDrafts());
+    if (editor.projectObj && editor.EDITOR) await (qz_main.FILEMODE ? editor.keepFileDraft() : editor.keepDrafts());
+    // Only now: the application does not wait for long, and a drawing is nowhere else.
+    await sendUnfinished();
   },
 
   /** Another page takes the place of this one, as the user has agreed. */

@@ -1,8 +1,9 @@
 import { html } from 'lit';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { joinUnfinished } from '#common/unfinished.ts';
+import { joinUnfinished, mustArrive } from '#common/unfinished.ts';
 import { openDialog } from '#common/widgets/dialog.ts';
+import { closingOperations } from '../../main/closing.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
@@ -75,4 +76,17 @@ test('Ctrl+S stores what somebody writes, in a dialog too, and names what only t
   expect(stored).toBe(1);
   await userEvent.keyboard('{Escape}');
   await shown;
+});
+
+test('an application that ends keeps what is drawn before it waits for a slow line', async () => {
+  const { editor } = await openTestEditor({ a: '<component type="Page"><children></children></component>' });
+  const kept = new Promise<void>((resolve) => Object.assign(editor, { projectObj: {}, EDITOR: true, keepDrafts: async () => resolve() }));
+  let answer = () => {};
+  void mustArrive(new Promise<void>((resolve) => (answer = resolve)));
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  const aside = closingOperations.putAside.call({ editorController: editor } as never);
+  await kept;
+  vi.useRealTimers();
+  answer();
+  await aside;
 });

@@ -1,6 +1,13 @@
 import { keepTyped } from '#common/kept/typing.ts';
 import { fetchFromService } from '#common/remote.ts';
-import { isAnythingUnfinished, lossesNow, saveUnfinished, sendUnfinished, storeUnfinished } from '#common/unfinished.ts';
+import {
+  isAnythingOnItsWay,
+  isAnythingUnfinished,
+  lossesNow,
+  saveUnfinished,
+  sendUnfinished,
+  storeUnfinished,
+} from '#common/unfinished.ts';
 import { focusedElement } from '#common/utils/focus.ts';
 import { askToSave, confirm } from '#common/widgets/questions.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
@@ -21,7 +28,8 @@ export const leavingOperations = {
   get hasLooseEnds(): boolean {
     const { imageController: images, docsController: documents, rtc } = qz_main;
     const isUnderWay = images?.fileUploadInProgress || documents?.document.isUnsaved || this.isWriting || this.outdatedPictures.size > 0;
-    return isUnderWay || rtc?.isVoting || isAnythingUnfinished() || this.leaveWarning() !== '';
+    const isHeld = isAnythingUnfinished() || isAnythingOnItsWay();
+    return isUnderWay || rtc?.isVoting || isHeld || this.leaveWarning() !== '';
   },
 
   /** A sentence for each thing that would be gone, besides what the project lacks. */
