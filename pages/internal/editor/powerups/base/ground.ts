@@ -34,6 +34,7 @@ export function makeGround(powerUp: Enterable): HTMLElement {
   ground.addEventListener('pointerdown', ({ button }) => button === 0 && powerUp.presence.goOn(), { capture: true });
   for (const type of ['pointerdown', 'click', 'dblclick'] as const) ground.addEventListener(type, keep);
   ground.addEventListener('click', (event) => isOurs(event) && powerUp.presence.enter(), { capture: true });
+  ground.addEventListener('keydown', ({ key }) => /^(Tab|Arrow)/.test(key) && followFocus(powerUp), { capture: true });
   ground.addEventListener('keydown', (event) => {
     const isWriting = isTextField(targetOf(event)) && !event.ctrlKey && !event.metaKey;
     if (!event.defaultPrevented && !isWriting) powerUp.pressKey?.(event);
@@ -44,4 +45,21 @@ export function makeGround(powerUp: Enterable): HTMLElement {
     event.preventDefault();
   });
   return ground;
+}
+
+/**
+ * The browser brings what a key leads to into the middle of the window, and a board that is wider would jump: the view moves only as far as it
+ * must.
+ */
+function followFocus({ editor, ground }: Enterable): void {
+  const { holder } = editor.canvas;
+  const { scrollLeft: left, scrollTop: top } = holder;
+  const follow = (event: Event) => {
+    if (event.target === ground) return;
+    holder.scrollTo({ left, top, behavior: 'instant' });
+    targetOf(event)?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+  };
+  ground.addEventListener('focusin', follow);
+  // The key may also mean something else, or lead out.
+  setTimeout(() => ground.removeEventListener('focusin', follow));
 }

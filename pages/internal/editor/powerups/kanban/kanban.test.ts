@@ -54,6 +54,26 @@ test('a double click enters, each change inside is one undo step that Ctrl+Z the
   expect([kanban.presence.isEntered, editor.hasKeys]).toEqual([false, true]);
 });
 
+test('over a board that is wider than the window, the view follows the keys only as far as it must', async () => {
+  const columns = Array.from({ length: 9 }, (_, index) => ({ id: `list${index}`, title: `List ${index}`, cards: [card(`${index}`)] }));
+  const { editor, kanban } = await open(stored(encodeDocument({ columns, settings: {} })));
+  kanban.width = 2700;
+  editor.showBox({ x: 0, y: 0, width: 800, height: 400 });
+  editor.zoomTo(1);
+  kanban.presence.enter();
+  const { holder } = editor.canvas;
+  const moves = Array(6).fill('{Alt>}{ArrowRight}{/Alt}');
+  for (const key of [...Array(25).fill('{Tab}'), ...Array(20).fill('{Shift>}{Tab}{/Shift}'), ...moves]) {
+    const before = holder.scrollLeft;
+    await userEvent.keyboard(key);
+    const { left = 0, right = 0 } = focusedElement()?.getBoundingClientRect() ?? {};
+    const seen = holder.getBoundingClientRect();
+    // No further than to the next list, and all of what has the focus shows.
+    expect(Math.abs(holder.scrollLeft - before)).toBeLessThan(320);
+    expect([left > seen.left - 1, right < seen.right + 1]).toEqual([true, true]);
+  }
+});
+
 test('a double click on a title goes in and begins to write it', async () => {
   const { kanban, inside } = await open();
   const around = kanban.element.getBoundingClientRect();
