@@ -18,6 +18,9 @@ export const unnamedBoards = ['Board', 'Untitled board'] as const;
 /** How long the trash keeps a project or workspace. */
 export const trashDays = 30;
 
+/** How many pages one search finds at most. */
+export const mostFoundPages = 200;
+
 /** The roles from least to most: each also has the rights of those before it. */
 export const roles = ['Reviewer', 'Editor', 'Admin', 'Owner'] as const;
 export type Role = (typeof roles)[number];

@@ -1,9 +1,10 @@
 import { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
+import { mostListed } from '#contract/records/LabelRecord.ts';
+import { mostFoundPages } from '#contract/records/ProjectRecord.ts';
 import { answer, inSpace, type Manager, signedIn } from '../base/manager.ts';
 import { findPages } from './projects/find-pages.ts';
 
 const recentLength = 12;
-const searchLength = 200;
 
 export default {
   calls: {
@@ -25,9 +26,9 @@ export default {
         return true;
       }),
       searchAtelionProjects: signedIn(({ service, user }, { search, isRecent }) =>
-        service.projects.listRecent(user, isRecent ? recentLength : searchLength, search),
+        service.projects.listRecent(user, isRecent ? recentLength : mostListed, search),
       ),
-      searchPages: signedIn(({ service, user }, { search }) => findPages(service, user, search, searchLength)),
+      searchPages: signedIn(({ service, user }, { search }) => findPages(service, user, search, mostFoundPages)),
     }),
   },
 } satisfies Manager;

@@ -187,6 +187,11 @@ test('a project moves into another workspace, where only its members find it', a
   expect(await spaces.searchAtelionProjects(bert, 'GRÖ', false, false)).toEqual([]);
 });
 
+test('a search finds all projects of a team, also hundreds', async () => {
+  for (let index = 0; index < 250; index++) await projects.create(ada, { ...drawing, id: `plan${index}`, title: `Plan ${index}` });
+  expect(await spaces.searchAtelionProjects(ada, 'plan', false, false)).toHaveLength(250);
+});
+
 test('the dashboard lists what the user sees', async () => {
   const cleo = await service.signUp('cleo@example.com');
   expect(await accounts.getDashboardListing(cleo)).toMatchObject({

@@ -3,6 +3,7 @@ import { icon } from '#common/icons.ts';
 import { counted } from '#common/utils/amounts.ts';
 import { busyLine } from '#common/widgets/progress.ts';
 import { writeHash } from '#contract/address-hash.ts';
+import { mostFoundPages } from '#contract/records/ProjectRecord.ts';
 import { spaceIcon } from '#subjects/workspaces/space-icon.ts';
 import { viewModeSwitch } from './controls.ts';
 import { countsText } from './SpaceSide.ts';
@@ -13,10 +14,11 @@ export function searchView({ main, projects }: WorkView): WellContent {
   const { atelionController: atelion } = main;
   const { globalSearchText: text, globalSearchProjectCollection: found, foundPages, projectController } = atelion;
   if (found && atelion.hasSearchFailed) return failed('The search failed', () => atelion.findProjects(text));
+  const foundPagesText = `${foundPages.length < mostFoundPages ? '' : 'the last '}${counted(foundPages.length, 'page')}`;
   const head = html`<header class="qz-content-head">
     <div class="qz-grow qz-clip">
       <h1 class="qz-title qz-clip">“${text}”</h1>
-      <p class="qz-quiet" role="status">${found ? `${counted(found.length, 'project')}${foundPages.length > 0 ? ` and ${counted(foundPages.length, 'page')}` : ''} found` : busyLine('Searching')}</p>
+      <p class="qz-quiet" role="status">${found ? `${counted(found.length, 'project')}${foundPages.length > 0 ? ` and ${foundPagesText}` : ''} found` : busyLine('Searching')}</p>
     </div>
     ${viewModeSwitch(atelion)}
   </header>`;
