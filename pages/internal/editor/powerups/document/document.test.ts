@@ -146,6 +146,25 @@ test.each([{ list: 'bullet' }, { blockquote: true }])('what is pasted behind %o 
   expect(lines()).toEqual(written);
 });
 
+test.each([{}, { blockquote: true }, { list: 'ordered' }])(
+  'several chosen lines with %o become a list, and lines again',
+  async (attributes) => {
+    const line = (insert: string) => [{ insert }, { insert: '\n', attributes }];
+    const { powerUp, enter } = await open([...line('One'), ...line('Two')]);
+    const text = await enter();
+    text.commands.focus('start');
+    const { from } = text.state.selection;
+    text.commands.focus('end');
+    text.commands.setTextSelection({ from, to: text.state.selection.to });
+    const items = () => Array.from(text.view.dom.querySelectorAll('ul > li'), (item) => item.textContent);
+    text.commands.toggleBulletList();
+    expect(items()).toEqual(['One', 'Two']);
+    text.commands.toggleBulletList();
+    expect([items(), text.view.dom.querySelectorAll(':scope > p').length]).toEqual([[], 2]);
+    powerUp.presence.leave();
+  },
+);
+
 test('one saves and zooms without leaving the text, with the last letter', async () => {
   const { editor, powerUp, enter } = await open([{ insert: 'One\n' }]);
   (await enter()).commands.focus('end');

@@ -1,5 +1,7 @@
 import { Extension, type Extensions, Mark, Node } from '@tiptap/core';
+import { NodeRange } from '@tiptap/pm/model';
 import { Plugin } from '@tiptap/pm/state';
+import { liftTarget } from '@tiptap/pm/transform';
 import { Decoration, DecorationSet } from '@tiptap/pm/view';
 import StarterKit, { type StarterKitOptions } from '@tiptap/starter-kit';
 import { guidGenerator } from '#common/utils/ids.ts';
@@ -27,7 +29,7 @@ const Lines = Extension.create({
       },
     },
   ],
-  addProseMirrorPlugins: () => [uniqueHeadings, copyButtons],
+  addProseMirrorPlugins: () => [onlyLines, uniqueHeadings, copyButtons],
 });
 
 /** Links and the table of contents find a heading by its id. A copy gets one of its own, wherever it stands. */
@@ -50,6 +52,37 @@ const uniqueHeadings = new Plugin({
       else ids.add(attrs.id);
       return false;
     });
+    return tr.docChanged ? tr : null;
+  },
+});
+
+/**
+ * The stored form has one line in an item, then perhaps items below it, and only lines in a quote. What else comes there stands behind at once,
+ * and not only for others. The schema itself allows it, as commands for lists need that on their way.
+ */
+const onlyLines = new Plugin({
+  appendTransaction(changes, _before, { doc, tr }) {
+    if (!changes.some(({ docChanged }) => docChanged)) return null;
+    const strangers: number[] = [];
+    doc.descendants(({ type: { name }, isTextblock }, position, parent, index) => {
+      const holder = parent?.type.name;
+      if (holder === 'blockquote' ? name !== 'paragraph' : holder === 'listItem' && index > 0 && !name.endsWith('List'))
+        strangers.push(position);
+      return !isTextblock;
+    });
+    // From the last one on, so that the places of the others hold.
+    for (const position of strangers.reverse()) {
+      const $start = tr.doc.resolve(position);
+      const { parent, nodeAfter } = $start;
+      const end = position + (nodeAfter?.nodeSize ?? 0);
+      const isQuoteInQuote = nodeAfter?.type === parent.type;
+      const $from = isQuoteInQuote ? tr.doc.resolve(position + 1) : $start;
+      // What follows it in an item goes with it.
+      const $to = tr.doc.resolve(isQuoteInQuote ? end - 1 : parent.type.name === 'listItem' ? $start.end() : end);
+      const range = new NodeRange($from, $to, $from.depth);
+      const depth = liftTarget(range);
+      if (depth !== null) tr.lift(range, depth);
+    }
     return tr.docChanged ? tr : null;
   },
 });
@@ -106,17 +139,9 @@ const LinkDetails = Extension.create({
   addGlobalAttributes: () => [{ types: ['link'], attributes: { internal: unseen, design: unseen } }],
 });
 
-/** The stored form has only lines in items and quotes. What else is pasted there stands behind them at once, and not only for others. */
-const stored: Readonly<Record<string, string>> = { listItem: 'paragraph (bulletList | orderedList)*', blockquote: 'paragraph+' };
-const Kit = StarterKit.extend({
-  addExtensions() {
-    return (this.parent?.() ?? []).map((each) => (stored[each.name] ? each.extend({ content: stored[each.name] }) : each));
-  },
-});
-
 /** What any document can hold; whatever is loaded, pasted or previewed passes through these. Some know more. */
 export const formatsWith = (more: Partial<StarterKitOptions> = {}): Extensions => [
-  Kit.configure({
+  StarterKit.configure({
     heading: { levels: [1, 2, 3] },
     link: { openOnClick: false, defaultProtocol: 'https', isAllowedUri: (url) => isLink(url) || /^www\./.test(url) },
     // The stored form has no line break within a paragraph, and no rule.
