@@ -22,15 +22,15 @@ globalThis.requestAnimationFrame = (work) => {
 
 globalThis.cancelAnimationFrame = (id) => void due.delete(id);
 
-// A frame tells of new sizes once its work is done.
-globalThis.ResizeObserver = class extends ResizeObserver {
-  /** @type {number[]} */
-  #told = [];
+/** @type {Set<{ observer: ResizeObserver, tell: () => void }>} */
+const sizes = new Set();
 
+// A frame tells of new sizes once all its work is done.
+globalThis.ResizeObserver = class extends ResizeObserver {
   /** @param {ResizeObserverCallback} tell */
   constructor(tell) {
     super((entries) => {
-      if (isAsked) this.#told.push(requestAnimationFrame(() => tell(entries, this)));
+      if (isAsked) sizes.add({ observer: this, tell: () => tell(entries, this) });
       else tell(entries, this);
     });
   }
@@ -38,7 +38,7 @@ globalThis.ResizeObserver = class extends ResizeObserver {
   /** @override */
   disconnect() {
     super.disconnect();
-    for (const id of this.#told.splice(0)) cancelAnimationFrame(id);
+    for (const each of sizes) if (each.observer === this) sizes.delete(each);
   }
 };
 
@@ -55,4 +55,5 @@ function draw(time) {
       reportError(error);
     }
   }
+  for (const each of [...sizes]) if (sizes.delete(each)) each.tell();
 }
