@@ -225,7 +225,7 @@ export const roomFetchingOperations = {
       this.pages.set(page, shared);
     });
     this.takeRefusedBack();
-    if (this.sessionCount > 1) void this.editor.saveProject();
+    if (this.sessionCount > 1) void this.editor.saveQuietly();
   },
 } satisfies ThisType<RoomController>;
 
