@@ -17,8 +17,8 @@ export const QZ_LabelManager = {
   /** The projects under a built-in or an own label, from all places; the last changed first. `start` is how many the window has already. */
   listProjects: call({ user }, { labelId: id }, { start: count.default(0) }).answers<ProjectRecord[]>(),
   add: call({ label }).answers(),
-  /** Changes the name and the projects. */
-  update: call({ label }).answers(),
+  /** Changes the name and the projects. With what the window had before, changes of the user's other windows stay. */
+  update: call({ label: label.extend({ former: label.pick({ name: true, projects: true }).optional() }) }).answers(),
   deleteLabel: call({ label: z.object({ id }) }).answers(),
   /** Changes the order of labels, which is that of their dates. */
   updateLabels: call({ labels: z.array(z.object({ id, createDate: z.date() })) }).answers(),

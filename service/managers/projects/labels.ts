@@ -51,9 +51,16 @@ export default {
           { ...label, createDate: label.createDate.getTime(), creator: user.username },
         );
       }),
-      update: signedIn(({ service, user }, { label: { id, name, projects } }) => {
-        const sql = 'UPDATE labels SET name = ?, projects = ? WHERE creator = ? AND id = ?';
-        if (!service.database.run(sql, name, projects, user.username, id)) throw new Refusal('This label was deleted.');
+      update: signedIn(({ service: { database }, user }, { label }) => {
+        const sql = 'SELECT name, projects FROM labels WHERE creator = ? AND id = ?';
+        const present = database.get<Pick<LabelRecord, 'name' | 'projects'>>(sql, user.username, label.id);
+        if (!present) throw new Refusal('This label was deleted.');
+        const { former = present } = label;
+        const name = label.name === former.name ? present.name : label.name;
+        const [before, after] = [projectIdsOf(former), projectIdsOf(label)].map((ids) => new Set(ids)) as [Set<string>, Set<string>];
+        const kept = projectIdsOf(present).filter((id) => after.has(id) || !before.has(id));
+        const projects = projectsText([...new Set([...kept, ...[...after].filter((id) => !before.has(id))])]);
+        database.run('UPDATE labels SET name = ?, projects = ? WHERE creator = ? AND id = ?', name, projects, user.username, label.id);
       }),
       deleteLabel: signedIn(({ service, user }, { label }) => {
         service.database.run('DELETE FROM labels WHERE creator = ? AND id = ?', user.username, label.id);

@@ -150,6 +150,18 @@ test("labels count and list the user's projects of all places, and are nobody el
   expect((await his.list(ada)).labels).toEqual([]);
 });
 
+test('a window that was left open since yesterday takes away nothing that its user has put under a label elsewhere', async () => {
+  const labels = service.manager<QZ_LabelManager>('QZ_LabelManager', ada);
+  const [yesterday, createDate] = [{ name: 'Q1', projects: ',one,two' }, new Date()];
+  const label = { id: 'quarter', color: '', createDate };
+  await labels.add({ ...label, ...yesterday });
+  await labels.update({ ...label, name: 'Q2', projects: ',one,two,three', former: yesterday });
+  await labels.update({ ...label, name: 'Q1', projects: ',two,four', former: yesterday });
+  const sql = 'SELECT name, projects FROM labels WHERE id = ?';
+  expect(service.inside.database.get(sql, 'quarter')).toEqual({ name: 'Q2', projects: ',two,three,four' });
+  await labels.deleteLabel(label);
+});
+
 test('whoever has more projects under a label than one answer lists gets the rest by the next question', async () => {
   const linus = await service.signUp('linus@example.com');
   const { database } = service.inside;

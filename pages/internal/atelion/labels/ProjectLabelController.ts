@@ -109,7 +109,7 @@ export class ProjectLabelController {
   renameLabel(label: QZ_ProjectLabel): Promise<void> {
     return this.askName({ title: 'Rename label', action: 'Rename', value: label.name }, (name) => {
       const present = this.labelCollection.find(({ id }) => id === label.id) ?? label;
-      return this.atelion.changes.save(QZ_LabelManager.update({ ...dated(present), name: name.trim() }));
+      return this.atelion.changes.save(QZ_LabelManager.update({ ...dated(present), name: name.trim(), former: formerOf(present) }));
     });
   }
 
@@ -159,9 +159,10 @@ export class ProjectLabelController {
   }
 
   private setProjects(label: QZ_ProjectLabel, ids: string[]): Promise<void> {
+    const former = formerOf(label);
     // Those in the trash are among them, and are not counted.
     Object.assign(label, { projects: projectsText(ids), count: label.count + ids.length - projectIdsOf(label).length });
-    return this.save(QZ_LabelManager.update(dated(label)));
+    return this.save(QZ_LabelManager.update({ ...dated(label), former }));
   }
 
   /** The change shows already. When it fails, the service's labels come back. */
@@ -196,5 +197,8 @@ async function listProjects(labelId: string, atLeast: number): Promise<{ project
 }
 
 const dated = (label: QZ_ProjectLabel) => ({ ...label, createDate: label.createDate ?? new Date() });
+
+/** By it the service tells what this window changes from what another one has. */
+const formerOf = ({ name, projects }: QZ_ProjectLabel) => ({ name, projects });
 
 const log = (type: string, { id, name }: QZ_ProjectLabel) => addUserLog(type, JSON.stringify({ labelID: id, labelName: name }));
