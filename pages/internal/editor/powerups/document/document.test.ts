@@ -210,6 +210,32 @@ test('the box follows its text, also when that becomes shorter', async () => {
   await expect.poll(() => powerUp.height).toBeLessThan(before - 60);
 });
 
+test('the caret of a co-editor takes no room between blocks and cells, and the box follows where it wraps a row otherwise', async () => {
+  const heading = { insert: '\n', attributes: { header: '{"id":"plan","num":"1"}' } };
+  const cells = ['A cell of many words that goes on in other rows', 'Few words'].map((insert, id) => ({
+    id,
+    ops: [{ insert: `${insert}\n` }],
+  }));
+  const table = { insert: { qztable: { id: 't', rows: [{ id: 'r', cells }] } } };
+  const quote = { insert: '\n', attributes: { blockquote: true } };
+  const { powerUp, enter } = await open([{ insert: 'Plan' }, heading, { insert: 'One' }, quote, table, { insert: 'Last\n' }]);
+  const { doc } = (await enter()).state;
+  const body = powerUp.ground.querySelector('.written-body') as HTMLElement;
+  body.style.width = '260px';
+  const between = Array.from({ length: doc.content.size + 1 }, (_, place) => place).filter(
+    (place) => !doc.resolve(place).parent.isTextblock,
+  );
+  const heightWith = (place: number) => {
+    powerUp.surface?.showPeers([{ name: 'Grace', color: 'red', place }]);
+    return body.offsetHeight;
+  };
+  const before = body.offsetHeight;
+  expect(between.filter((place) => heightWith(place) !== before)).toEqual([]);
+  body.style.paddingBottom = '300px';
+  powerUp.applyPeerSignal('grace', { caret: 3 }, true);
+  await expect.poll(() => Math.abs(powerUp.height - body.offsetHeight)).toBeLessThan(4);
+});
+
 test('one takes back what one has written last, also after somebody else has written above and below', async () => {
   const { powerUp, enter } = await open([{ insert: 'One\nTwo\nLast\n' }]);
   const text = await enter();

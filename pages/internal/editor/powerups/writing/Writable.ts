@@ -281,7 +281,10 @@ export abstract class Writable<Document, Table extends DocumentChanges<never>>
   /** Only those write who may. */
   applyPeerSignal(from: string, data: unknown, canEdit: boolean): void {
     this.peers.hear(from, canEdit ? Object(data).caret : null);
-    this.surface?.showPeers(this.peers.all);
+    if (!this.surface) return;
+    this.surface.showPeers(this.peers.all);
+    // In a table the mark on a letter may wrap a row otherwise, after the last drawing of the text.
+    this.takeSize(this.neededSize ?? {});
   }
 
   protected noteSelection(): void {
