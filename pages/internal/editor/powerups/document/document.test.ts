@@ -165,6 +165,37 @@ test.each([{}, { blockquote: true }, { list: 'ordered' }])(
   },
 );
 
+test.each([
+  ['Enter', 'over an item and what is below it', ['A', '', '>C', '', '>E'], [3, 4], ['A', '', '>C', '']],
+  ['Enter', 'over lines of several depths', ['A', '>B', 'C'], [1, 2], ['A', '>B', '>']],
+  ['Enter', 'in an empty item between others', ['A', '>B', '>', '>D'], [2, 2], ['A', '>B', '', '>D']],
+  ['Delete', 'before an item below', ['A', '>B', '>>C', '>D'], [1, 1], ['A', '>B', '>C', '>D']],
+] as const)('%s %s leaves a list as others see it', async (key, _where, items, [first, last], expected) => {
+  const item = (words: string) => {
+    const indent = words.lastIndexOf('>') + 1;
+    return [{ insert: words.slice(indent) }, { insert: '\n', attributes: { list: 'bullet', ...(indent && { indent }) } }];
+  };
+  const { powerUp, enter, all } = await open(items.flatMap(item));
+  const text = await enter();
+  const shown = () =>
+    all('p').map((line) => {
+      let depth = -1;
+      for (let at = line.closest('li'); at; at = at.parentElement?.closest('li') ?? null) depth++;
+      return (depth < 0 ? 'no item: ' : '>'.repeat(depth)) + line.textContent;
+    });
+  const ends: number[] = [];
+  text.state.doc.descendants((node, place) => void (node.isTextblock && ends.push(place + 1 + node.content.size)));
+  text.commands.setTextSelection({ from: ends[first] ?? 0, to: ends[last] ?? 0 });
+  await userEvent.keyboard(`{${key}}`);
+  expect(shown()).toEqual(expected);
+  text.commands.undo();
+  expect(shown()).toEqual(items);
+  text.commands.redo();
+  powerUp.presence.leave();
+  await expect.poll(() => all('.ProseMirror')).toHaveLength(0);
+  expect(shown()).toEqual(expected);
+});
+
 test('one saves and zooms without leaving the text, with the last letter', async () => {
   const { editor, powerUp, enter } = await open([{ insert: 'One\n' }]);
   (await enter()).commands.focus('end');

@@ -1,6 +1,6 @@
 import { Extension, type Extensions, Mark, Node } from '@tiptap/core';
-import { NodeRange } from '@tiptap/pm/model';
-import { Plugin } from '@tiptap/pm/state';
+import { NodeRange, type Node as TreeNode } from '@tiptap/pm/model';
+import { Plugin, TextSelection, type Transaction } from '@tiptap/pm/state';
 import { liftTarget } from '@tiptap/pm/transform';
 import { Decoration, DecorationSet } from '@tiptap/pm/view';
 import StarterKit, { type StarterKitOptions } from '@tiptap/starter-kit';
@@ -29,6 +29,17 @@ const Lines = Extension.create({
       },
     },
   ],
+  addKeyboardShortcuts: () => ({
+    /** What is selected over several lines goes first, and leaves the line it began in: otherwise that could go too, and could not be split. */
+    Enter({ editor }) {
+      const { selection } = editor.state;
+      if (!(selection instanceof TextSelection) || selection.$from.sameParent(selection.$to)) return false;
+      editor.commands.deleteRange(selection);
+      // Without words it is the new line already. The key would take it out of its list or quote.
+      const { $from } = editor.state.selection;
+      return $from.parent.content.size === 0 && /^(?:listItem|blockquote)$/.test($from.node(-1).type.name);
+    },
+  }),
   addProseMirrorPlugins: () => [onlyLines, uniqueHeadings, copyButtons],
 });
 
@@ -57,35 +68,48 @@ const uniqueHeadings = new Plugin({
 });
 
 /**
- * The stored form has one line in an item, then perhaps items below it, and only lines in a quote. What else comes there stands behind at once,
- * and not only for others. The schema itself allows it, as commands for lists need that on their way.
+ * The stored form has one line in an item, then perhaps items below it, and only lines in a quote. A further line of an item becomes an item, and
+ * what else comes there stands behind at once, and not only for others. The schema itself allows it, as commands for lists need that on their way.
  */
 const onlyLines = new Plugin({
-  appendTransaction(changes, _before, { doc, tr }) {
+  appendTransaction(changes, _before, { tr }) {
     if (!changes.some(({ docChanged }) => docChanged)) return null;
-    const strangers: number[] = [];
-    doc.descendants(({ type: { name }, isTextblock }, position, parent, index) => {
-      const holder = parent?.type.name;
-      if (holder === 'blockquote' ? name !== 'paragraph' : holder === 'listItem' && index > 0 && !name.endsWith('List'))
-        strangers.push(position);
-      return !isTextblock;
-    });
-    // From the last one on, so that the places of the others hold.
-    for (const position of strangers.reverse()) {
-      const $start = tr.doc.resolve(position);
-      const { parent, nodeAfter } = $start;
-      const end = position + (nodeAfter?.nodeSize ?? 0);
-      const isQuoteInQuote = nodeAfter?.type === parent.type;
-      const $from = isQuoteInQuote ? tr.doc.resolve(position + 1) : $start;
-      // What follows it in an item goes with it.
-      const $to = tr.doc.resolve(isQuoteInQuote ? end - 1 : parent.type.name === 'listItem' ? $start.end() : end);
-      const range = new NodeRange($from, $to, $from.depth);
-      const depth = liftTarget(range);
-      if (depth !== null) tr.lift(range, depth);
-    }
+    // What leaves an inner item may come into an outer one.
+    for (let place = strangerIn(tr.doc); place !== undefined && putRight(tr, place); ) place = strangerIn(tr.doc);
     return tr.docChanged ? tr : null;
   },
 });
+
+/** The position of the first block that does not belong where it is. */
+function strangerIn(doc: TreeNode): number | undefined {
+  let place: number | undefined;
+  doc.descendants(({ type: { name }, isTextblock }, position, parent, index) => {
+    const holder = parent?.type.name;
+    const isStranger = holder === 'blockquote' ? name !== 'paragraph' : holder === 'listItem' && index > 0 && !name.endsWith('List');
+    if (isStranger) place ??= position;
+    return place === undefined && !isTextblock;
+  });
+  return place;
+}
+
+function putRight(change: Transaction, place: number): boolean {
+  const $start = change.doc.resolve(place);
+  const { parent, nodeAfter } = $start;
+  const isInItem = parent.type.name === 'listItem';
+  if (isInItem && nodeAfter?.type.name === 'paragraph') {
+    change.split(place);
+    return true;
+  }
+  const end = place + (nodeAfter?.nodeSize ?? 0);
+  const isQuoteInQuote = nodeAfter?.type === parent.type;
+  const $from = isQuoteInQuote ? change.doc.resolve(place + 1) : $start;
+  // What follows it in an item goes with it.
+  const $to = change.doc.resolve(isQuoteInQuote ? end - 1 : isInItem ? $start.end() : end);
+  const range = new NodeRange($from, $to, $from.depth);
+  const depth = liftTarget(range);
+  if (depth !== null) change.lift(range, depth);
+  return depth !== null;
+}
 
 const copyButtons = new Plugin({
   props: {
