@@ -217,7 +217,11 @@ test('while the page is fetched anew one writes on, in the same view and the sam
   expect(renewed.surface?.read()).toBe('One more words\nand on\n\nTwo of theirs');
 });
 
-test.each(['as it looks', 'as its source'])('written %s, the end of a row that wraps lies behind its last word', async (view) => {
+test.each([
+  ['as it looks', '{End}'],
+  ['as it looks', '{End}{End}'],
+  ['as its source', '{End}'],
+])('written %s, the end of a row that wraps lies behind its last word (%s)', async (view, keys) => {
   const text = 'One two three '.repeat(12).trim();
   const { markdown, enter } = await open(text);
   markdown.width = 240;
@@ -231,7 +235,7 @@ test.each(['as it looks', 'as its source'])('written %s, the end of a row that w
     return getSelection()?.focusOffset;
   };
   await expect.poll(goToStart).toBe(0);
-  await userEvent.keyboard('{End} more');
+  await userEvent.keyboard(`${keys} more`);
   markdown.presence.leave();
   expect(markdown.markdowntext).toMatch(/^(One two three )*(One |One two |One two three )more (One|two|three) /);
 });

@@ -165,7 +165,7 @@ export abstract class TreeSurface implements OpenSurface {
 
   /** The document with a sign at each end of the selection; nothing where no text is selected. */
   protected get signed(): Node | undefined {
-    this.noteCaret();
+    noteCaret();
     const { selection, tr } = this.editor.state;
     if (!selection.$from.parent.isTextblock || !selection.$to.parent.isTextblock) return undefined;
     const [start, end] = caretSigns as unknown as [string, string];
@@ -192,7 +192,7 @@ export abstract class TreeSurface implements OpenSurface {
   }
 
   showPeers(peers: readonly PeerCaret[]): void {
-    this.noteCaret();
+    noteCaret();
     this.peers = peers;
     this.editor.view.dispatch(this.editor.state.tr.setMeta(fromOutside, true));
   }
@@ -203,11 +203,6 @@ export abstract class TreeSurface implements OpenSurface {
   }
 
   readonly chooseType = (anchor: HTMLElement): void => openBlockTypeMenu(anchor, this.editor);
-
-  /** The browser tells of a caret only some time after it has moved it: what is drawn meanwhile would put it back. */
-  private noteCaret(): void {
-    document.dispatchEvent(new Event('selectionchange'));
-  }
 
   private carets(doc: Node): Decoration[] {
     return this.peers.flatMap((peer) => {
@@ -224,11 +219,16 @@ export abstract class TreeSurface implements OpenSurface {
   }
 }
 
+/** The browser tells of a caret only some time after it has moved it: what is drawn meanwhile would put it back. */
+const noteCaret = () => document.dispatchEvent(new Event('selectionchange'));
+
 /** The End key. In a row that wraps, the end lies before the space there, as the next word begins behind it. */
 function goToRowEnd(view: EditorView, { key, shiftKey, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean {
   const shown = (view.root as Document).getSelection();
   if (key !== 'End' || ctrlKey || metaKey || altKey || !shown?.focusNode) return false;
   shown.modify(shiftKey ? 'extend' : 'move', 'forward', 'lineboundary');
+  // Whoever is at the end already would be left behind the space: to the editor, nothing has moved.
+  noteCaret();
   const { doc, selection, tr } = view.state;
   const end = doc.resolve(view.posAtDOM(shown.focusNode, shown.focusOffset));
   const isBehindSpace = end.nodeAfter?.isText && /\s$/.test(end.nodeBefore?.text ?? '');
