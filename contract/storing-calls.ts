@@ -46,7 +46,8 @@ interface Managers {
 const members = ['addCollaborator'] as const;
 
 /** How the names of calls begin that change nothing, or only what a window notes by itself: the next board need not wait for that. */
-const reading = /^(get|list|find|load|search|count|check|is|suggest|export|download|setLastBoard|addUserLog)(?![a-z])/;
+const reading =
+  /^(get|list|find|detect|load|search|count|check|is|suggest|export|download|setLastBoard|addUserLog|addActivity|addSecureKeyHash)(?![a-z])/;
 
 /** A window that closes waits for such a call: its user takes for done what they have deleted, moved, named or ordered. */
 export const changesSomething = (name: string): boolean => !reading.test(name);
