@@ -240,6 +240,14 @@ test.each([
   expect(markdown.markdowntext).toMatch(/^(One two three )*(One |One two |One two three )more (One|two|three) /);
 });
 
+test('End stays on its line of code, behind its last space, and on an empty one', async () => {
+  const { markdown, enter } = await open('```\nOne \n\nTwo\n```');
+  await enter();
+  await userEvent.keyboard('{ArrowUp}{End}2{ArrowUp}{End}1');
+  markdown.presence.leave();
+  expect(markdown.markdowntext).toContain('One 1\n2\nTwo');
+});
+
 test.each([
   ['signs without an end', '*a _b ~~c [d]( '],
   ['quotes in quotes', '>'],

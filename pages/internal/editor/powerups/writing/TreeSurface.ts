@@ -231,7 +231,8 @@ function goToRowEnd(view: EditorView, { key, shiftKey, ctrlKey, metaKey, altKey 
   noteCaret();
   const { doc, selection, tr } = view.state;
   const end = doc.resolve(view.posAtDOM(shown.focusNode, shown.focusOffset));
-  const isBehindSpace = end.nodeAfter?.isText && /\s$/.test(end.nodeBefore?.text ?? '');
+  // Lines of code end where they do, with all their spaces.
+  const isBehindSpace = /^[^\n]/.test(end.nodeAfter?.text ?? '') && /[^\S\n]$/.test(end.nodeBefore?.text ?? '');
   const place = doc.resolve(isBehindSpace ? end.pos - 1 : end.pos);
   view.dispatch(tr.setSelection(TextSelection.between(shiftKey ? selection.$anchor : place, place)).scrollIntoView());
   return true;
