@@ -125,8 +125,8 @@ export class TeamMembers {
     const { database, notices } = this.service;
     // They may have taken it in another window.
     if (isAccepted && !this.offersFor(user).some(({ id }) => id === idOf(company))) return this.isInTeam(user, company);
-    const answer = isAccepted ? 'hasSeat = 1' : 'hasSeat = 0, seat = NULL';
-    database.run(`UPDATE spaceMembers SET ${answer} WHERE userid = ? AND seat = ?`, user.username, company);
+    const answer = isAccepted ? 'hasSeat = 1' : 'seat = NULL';
+    database.run(`UPDATE spaceMembers SET ${answer} WHERE userid = ? AND seat = ? AND NOT hasSeat`, user.username, company);
     if (isAccepted) for (const mate of this.teamOf(company)) notices.tell(mate, () => ({ cmd: 'team_joined', sessionID: '' }));
     return true;
   }

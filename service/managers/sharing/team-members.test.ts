@@ -48,6 +48,7 @@ test('whoever comes to edit in a workspace belongs to its team once they have sa
   await spaces.restoreSpaceFromTrash(ada, 'plans', '');
   // In two windows at once.
   await Promise.all([answer(bert, ada), answer(bert, ada)]);
+  await answer(bert, ada, false);
   await findsNoSeat(cleo, ada);
   expect([await offersOf(bert), isIn(bert, ada), isIn(cleo, ada)]).toEqual([[], true, false]);
   await service.manager<QZ_AccountManager>('QZ_AccountManager').update2FA(ada, true);

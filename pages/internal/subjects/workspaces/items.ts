@@ -2,6 +2,7 @@ import { QZ_AtelionManager, QZ_ProjectManager } from '#common/managers.ts';
 import { QZ_Permission } from '#common/QZ_Permission.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { QZ_Project } from '#common/records/QZ_Project.ts';
+import { mustArrive } from '#common/unfinished.ts';
 import { smallGuidGenerator } from '#common/utils/ids.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { confirm } from '#common/widgets/questions.ts';
@@ -109,6 +110,7 @@ export function setItemIcon({ id, company }: Pick<QZ_Project, 'id' | 'company'>,
   return attempt('The icon could not be changed.', call, (answer) => answer === 'updated');
 }
 
-const audienceOf = (project: QZ_Project) => logs().getAudience(project, project.spaceId);
+/** What is done to an item waits for this: a window that closes meanwhile would never send it. */
+const audienceOf = (project: QZ_Project) => mustArrive(logs().getAudience(project, project.spaceId));
 
 const changed = (project: QZ_Project, change: Partial<QZ_Project>) => Object.assign(new QZ_Project().cast(project), change);

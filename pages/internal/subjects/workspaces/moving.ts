@@ -2,6 +2,7 @@ import { QZ_AtelionManager, QZ_ProjectManager } from '#common/managers.ts';
 import { problemText } from '#common/problems.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { QZ_Project } from '#common/records/QZ_Project.ts';
+import { mustArrive } from '#common/unfinished.ts';
 import { notice } from '#common/widgets/notice.ts';
 import { confirm } from '#common/widgets/questions.ts';
 import type { ProjectRecord, Role } from '#contract/records/ProjectRecord.ts';
@@ -38,7 +39,8 @@ export async function moveItem(
 ): Promise<Move | undefined> {
   const { id, company, projectType } = project;
   const fromSpaceId = project.spaceId || 'default';
-  const before = await standingOf(project);
+  // A window that closes meanwhile would never send the move.
+  const before = await mustArrive(standingOf(project));
   const spaceId = to.id === 'default' ? null : to.id;
   const user = QZ_UserSession.getUser();
   const call = QZ_AtelionManager.updateProjectSpaceID(user, id, spaceId, fromSpaceId, to.clientid, company, projectType, company);
