@@ -51,8 +51,9 @@ form.addEventListener('submit', async (event) => {
 
 const nameOf = ({ ariaLabel }: HTMLInputElement): string => ariaLabel?.split(',')[0] ?? '';
 
-// Whoever has a slow line may have pressed Enter before this script came. Half a key does no harm, unlike half a new password.
-if (form.matches('[action="/unlock"]') && document.activeElement?.matches('input:user-valid')) form.requestSubmit();
+// Whoever has a slow line may have pressed Enter or the button before this script came. Half a key does no harm, unlike half a new password.
+const hasPressed = document.activeElement?.matches('input:user-valid, button') && form.checkValidity();
+if (hasPressed && form.matches('[action="/unlock"]')) form.requestSubmit();
 
 /** A problem stands under its field, which has the focus, and any other one above the button. */
 function say(problem: string, field?: HTMLInputElement | null): void {
