@@ -2,8 +2,7 @@ import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { openEditor, openProject, rectangles } from './harness/open-project.ts';
-import { openTogether } from './harness/open-together.ts';
+import { openEditor, openProject } from './harness/open-project.ts';
 import { shareApplication } from './harness/share-application.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
@@ -152,44 +151,4 @@ test('a template that is larger than its page gets a page of its own, also for w
   await editor.locator('#head').waitFor();
   await editor.getByRole('treeitem', { name: 'Product landing page' }).click();
   await editor.locator('.qzWFCompCls').getByText('Plan in minutes').waitFor();
-});
-
-test('of two who restore revisions at once the page shows one, and an undo lays no version over the other', async () => {
-  const { ada, grace } = await openTogether('Editor', rectangles(1));
-  const draw = (width: number) =>
-    ada.evaluate(async (width) => {
-      const drawn = await qz_main.editorController?.createComponent('QZ_Rectangle2', 100, 100);
-      drawn?.e2xml.addPropSingle('esize', { width, height: 20 });
-    }, width);
-  const restore = (window: Page, name: string) =>
-    window.evaluate(async (name) => {
-      const revisions = await qz_main.editorController?.use('revisionController');
-      await revisions?.listRevisions();
-      if (revisions) revisions.selectedRevision = revisions.revisionCollection.find(({ note }) => note === name) ?? null;
-      await revisions?.restoreRevision();
-    }, name);
-  const widths = (window: Page) =>
-    window.evaluate(() => {
-      const { page, pageloaded } = qz_main.editorController ?? {};
-      return pageloaded && page?.childComponents.data.map(({ width }) => width).sort();
-    });
-  const bothShow = async (...expected: number[]) => {
-    for (const window of [ada, grace]) await expect.poll(() => widths(window)).toEqual(expected);
-  };
-  for (const [name, width] of [
-    ['one', 55],
-    ['two', 66],
-  ] as const) {
-    await ada.evaluate(async (name) => void (await (await qz_main.editorController?.use('revisionController'))?.addRevision(name)), name);
-    await draw(width);
-  }
-  await bothShow(24, 55, 66);
-  await restore(ada, 'one');
-  await bothShow(24);
-  await restore(grace, 'two');
-  await bothShow(24, 55);
-  await ada.keyboard.press('Control+z');
-  await bothShow(24, 55, 66);
-  await Promise.all([restore(ada, 'one'), restore(grace, 'one')]);
-  await bothShow(24);
 });

@@ -225,7 +225,7 @@ export const roomFetchingOperations = {
       this.pages.set(page, shared);
     });
     this.takeRefusedBack();
-    if (this.sessionCount > 1) void this.editor.saveQuietly();
+    if (this.sessionCount > 1) void this.editor.saveProject();
   },
 } satisfies ThisType<RoomController>;
 

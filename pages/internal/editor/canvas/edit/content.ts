@@ -8,8 +8,7 @@ import type { EditManager } from './EditManager.ts';
 export const contentOperations = {
   /**
    * Replaces the content of the open page as one step that can be undone; what people have said there stays. Answers how many comments are
-   * gone with what they stood on, and nothing when another page has opened meanwhile. Large ones are read anew, for which the window stays;
-   * and so are those that others have open: of two versions that are brought at once, the page holds one.
+   * gone with what they stood on, and nothing when another page has opened meanwhile. Large ones are read anew, for which the window stays.
    * `leave` is told the text of what is replaced, as it is by then.
    */
   async replaceContent(eid: string, source: QZ_Page, leave?: (replaced: string) => void): Promise<number | undefined> {
@@ -22,7 +21,7 @@ export const contentOperations = {
     if (this.page) await editor.whenRead(this.page);
     if (this.page?.eid !== eid) return undefined;
     const lost = keepComments(this.page, source);
-    if (qz_main.rtc?.hadCompany || areMany(this.page) || areMany(source)) {
+    if (areMany(this.page) || areMany(source)) {
       editor.putToolsDown();
       return (await ContentUndo.renew(editor, this.page, source, leave)) ? lost : undefined;
     }

@@ -6,6 +6,7 @@ import { formOf, writeAhead } from '../../model/saved/written-page.ts';
 import type { EditorController } from '../EditorController.ts';
 import type { WritableEditor } from '../WritableEditor.ts';
 import { dropFileDraft } from './file-drafts.ts';
+import { runSavePass } from './saving.ts';
 
 const draftTime = 1000;
 /** The pause before a draft during an outage, when nobody else has what is written. */
@@ -128,7 +129,8 @@ async function saveByItself(editor: WritableEditor): Promise<void> {
   if (!QZ_ChangeManager.getCHANGED() || !editor.EDITOR || !rtc?.isMerging || !rtc.isInStep) return;
   if (isGestureUnderWay()) return editor.keepSoon();
   const start = performance.now();
-  await editor.saveQuietly();
+  editor.saving = editor.saving.then(() => runSavePass(editor, true));
+  await editor.saving;
   const end = performance.now();
   editor.nextSave = end + Math.min(10 * (end - start), longestPause);
 }

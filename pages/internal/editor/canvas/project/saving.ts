@@ -29,13 +29,6 @@ export const pageSavingOperations = {
     if (!qz_main.fileController?.isUnsavedProject) void this.saveProject(null, false, false);
   },
 
-  /** The same, where the user need not hear of a change by somebody else that has crossed it: then it is tried again. */
-  saveQuietly(): Promise<boolean> {
-    if (qz_main.SUGGESTMODE || !this.EDITOR) return Promise.resolve(true);
-    this.saving = this.saving.then(() => runSavePass(this, true));
-    return this.saving;
-  },
-
   /** The user asks for it, in whatever they are doing. What only they can finish is named. */
   async save(): Promise<void> {
     const { aside } = this;
